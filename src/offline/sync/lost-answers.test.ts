@@ -1,7 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { isOnline } from '../../app/utils/connection';
+import * as fileUtils from '../../app/utils/files';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 
@@ -184,4 +187,27 @@ test('a guest who was added to a new series after its answer was lost comes to a
     relations.related(event, schema.link('Meetings', 'contacts')).map(({ id }) => id),
   );
   expect([guests, await phone.readLog()]).toEqual([[['c1'], ['c1'], ['c1']], []]);
+});
+
+test('a phone that was restored from a backup can send the files of a new note again', async () => {
+  Object.assign(app, { tarvo: { utils: { isOnline, fileUtils, sanitizeFileName: String } } });
+  server.isReachable = false;
+  let file: Attributes = {};
+  const success = (answer: unknown) => {
+    const { record } = membersOf(answer);
+    file = { ...membersOf(record), _link: 'attachments', filename_guid: membersOf(record).id };
+  };
+  const place = { module: 'Notes', id: 'temp', field: 'filename' };
+  const upload = { fieldName: 'filename', fileData: { name: 'a.txt', binary: new Blob(['a']) } };
+  await ask(() => app.api.file('create', place, upload, { success }));
+  await create('Notes', { id: 'n1', name: 'Plans', attachments: { create: [file] } });
+  const [backup, files] = [await phone.backUp(), [...phone.files.files]];
+  server.isReachable = true;
+  await reconnect();
+  for (const [name, content] of files) phone.files.files.set(name, content);
+  await phone.restore(backup);
+  await phone.exchange();
+  await phone.layers.storage.log.tryAgain({ module: 'Notes', id: 'n1' });
+  await phone.exchange();
+  expect([[...server.crm.records.all('Notes')].length, await phone.readLog()]).toEqual([2, []]);
 });

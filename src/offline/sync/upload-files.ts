@@ -154,9 +154,12 @@ export class UploadFiles {
     const former = readList(before).map(getGuid);
     const present = readList(after);
     const chosen = present.filter((file) => !former.includes(getGuid(file)));
-    // An earlier attempt may have added the files: one that met a newer record, or the form's own request.
+    // An earlier attempt may have added the files: one of this change, or the form's own request.
     const isRepeated =
-      row._tx_error === CONFLICT || formerIds.length > 0 || chosen.some(({ fsEntry }) => !fsEntry);
+      row._tx_sent !== null ||
+      row._tx_error === CONFLICT ||
+      formerIds.length > 0 ||
+      chosen.some(({ fsEntry }) => !fsEntry);
     const known = isRepeated && list.link ? await this.#listKnown(row, list.link) : [];
     const added = chosen.filter((file) => !known.includes(getGuid(file)));
     const removed = readList(before).filter((file) => !present.map(getGuid).includes(getGuid(file)));
