@@ -159,16 +159,25 @@ export class RecordReads {
       app.events.trigger('offline:data:updated', { action: 'update', module, id, date_modified });
       return 'answered';
     } catch (error) {
-      const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
-      const isNew = isLost && (await this.#isNewHere(place));
-      const isWanted = !request.hasEnded && (isNew || !(wishes.skipOfflineRead || isLost));
-      const stored = isWanted ? await this.#findShown(place, false) : undefined;
-      if (stored) request.succeed(toAnswer(stored, wishes));
-      if (request.hasEnded) reportLater(error);
-      request.fail(error);
-      if (isLost && !isNew) await this.#forget(place, error.status);
-      return (known ?? stored)?._is_whole ? 'answered' : 'failed';
+      return this.#goOnWithout(request, place, { error, wishes, known });
     }
+  }
+
+  /** The server can't be reached, or it refuses the record. Then the device answers, unless the record is gone. */
+  async #goOnWithout(
+    request: DeviceRequest,
+    place: RecordPlace,
+    { error, wishes, known }: { error: unknown; wishes: RequestWishes; known?: StoredRecord },
+  ): Promise<ServerPart> {
+    const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
+    const isNew = isLost && (await this.#isNewHere(place));
+    const isWanted = !request.hasEnded && (isNew || !(wishes.skipOfflineRead || isLost));
+    const stored = isWanted ? await this.#findShown(place, false) : undefined;
+    if (stored) request.succeed(toAnswer(stored, wishes));
+    if (request.hasEnded) reportLater(error);
+    request.fail(error);
+    if (isLost && !isNew) await this.#forget(place, error.status);
+    return (known ?? stored)?._is_whole ? 'answered' : 'failed';
   }
 
   /** The record was deleted, or the user may no longer see it. For a record behind a link, only the link is removed. */
