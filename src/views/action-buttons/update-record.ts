@@ -53,11 +53,12 @@ export const updateRecord: ActionHandler = async (properties, { model, view, see
   demandKnown(!isWholeNeeded || canBeCopied(source), FAILURE);
   const values = withLineItems(model, await resolveEntries(entries, { source, label: FAILURE }));
   const isConverted = changesCurrency(source, values, FAILURE);
-  if (isInForm) getEditForm(view)?.unsaved?.enterGiven(values, seen);
-  else if (!isSaved && isOnShow()) {
-    app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values, seen } });
+  if (!isSaved) {
+    const url = `${module}/${id}/edit`;
+    if (isInForm) getEditForm(view)?.unsaved?.enterGiven(values, seen);
+    else if (isOnShow()) app.controller.navigate({ url, data: { updateFields: values, seen } });
+    return;
   }
-  if (!isSaved) return;
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
