@@ -148,16 +148,20 @@ export class SqlStorageSetup implements StorageSetup {
         rights: isKept ? (previous.rights ?? this.#getFormerRights()) : getRights(),
         isClean: isKept ? previous.isClean : true,
       };
-      const isOfFormerVersion = isKept && !schema.tables.has(serviceTables.progress.name);
+      const isOfFormerVersion = !schema.tables.has(serviceTables.progress.name);
       const update = (plan: SqlStatement[]) =>
         this.#session.write([
           ...obsolete.map(dropTable),
           ...plan,
-          ...(isKept ? obsolete.flatMap(forgetModule) : []),
-          // What the server had no place for may have one again.
-          ...(isKept ? [forgetErrors(NO_PLACE)] : []),
-          ...(isOfFormerVersion ? this.#takeOverProgress() : []),
-          ...(isKept ? [planFolding(model.modules.filter((name) => schema.tables.has(name)))] : []),
+          ...(isKept
+            ? [
+                ...obsolete.flatMap(forgetModule),
+                // What the server had no place for may have one again.
+                forgetErrors(NO_PLACE),
+                ...(isOfFormerVersion ? this.#takeOverProgress() : []),
+                planFolding(model.modules.filter((name) => schema.tables.has(name))),
+              ]
+            : []),
           ...storeSnapshot(snapshot),
         ]);
       try {
