@@ -81,7 +81,7 @@ export class ListReads {
             records: page.records ?? [],
             askedAt,
             owner,
-            isComplete: isWhole(page, wanted),
+            isComplete: isComplete(page, wanted),
             collectionFields,
           }),
         readAgain: async (page) => {
@@ -324,7 +324,7 @@ function toPage(
 }
 
 /** Whether the page contains all records of the list. */
-function isWhole(page: ServerPage, wanted: RecordListParameters): boolean {
+function isComplete(page: ServerPage, wanted: RecordListParameters): boolean {
   const { filter, my_items, favorites, q, offset } = wanted;
   return isLast(page, wanted) && !offset && !filter && !my_items && !favorites && !q;
 }
