@@ -36,7 +36,6 @@ export interface Rest {
 export class UploadFiles {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-
   /** Uploads that got no answer, by their errors. */
   readonly #silences = new WeakSet<object>();
 
@@ -167,21 +166,7 @@ export class UploadFiles {
       removed.map(({ id }) => String(id)),
       intersection(formerIds, known),
     );
-    const create: Attributes[] = [];
-    const missing: Attributes[] = [];
-    let refused: RefusedFields | undefined;
-    for (const file of added) {
-      const { name } = membersOf(file.fsEntry);
-      try {
-        const sent = name ? await this.#sendAhead(file, String(name)) : file;
-        if (sent) create.push(sent);
-        else missing.push(file);
-      } catch (error) {
-        if (!(error instanceof HttpError) || !isAboutFile(error)) throw error;
-        tellOfFailure(row, list.name, file, error);
-        refused = addRefused(refused, list.name, file, error);
-      }
-    }
+    const { create, missing, refused } = await this.#sendAllAhead(row, list.name, added);
     // A phone that was restored from a backup can have an old change without its files.
     const arrived = missing.length && list.link ? await this.#listKnown(row, list.link) : [];
     const lost = missing.filter((file) => !arrived.includes(getGuid(file)));
@@ -194,6 +179,30 @@ export class UploadFiles {
     }
     const change = { create, delete: removedIds, add: [] };
     return { values: { ...rest, [list.link || list.name]: change }, refused };
+  }
+
+  /** Returns the files to add to the list, those that are gone from the device, and those that the server doesn't take. */
+  async #sendAllAhead(
+    row: RecordRow,
+    field: string,
+    files: Attributes[],
+  ): Promise<{ create: Attributes[]; missing: Attributes[]; refused?: RefusedFields }> {
+    const create: Attributes[] = [];
+    const missing: Attributes[] = [];
+    let refused: RefusedFields | undefined;
+    for (const file of files) {
+      const { name } = membersOf(file.fsEntry);
+      try {
+        const sent = name ? await this.#sendAhead(file, String(name)) : file;
+        if (sent) create.push(sent);
+        else missing.push(file);
+      } catch (error) {
+        if (!(error instanceof HttpError) || !isAboutFile(error)) throw error;
+        tellOfFailure(row, field, file, error);
+        refused = addRefused(refused, field, file, error);
+      }
+    }
+    return { create, missing, refused };
   }
 
   /** Uploads a file before the record that names it. Returns undefined if the file is gone. */
