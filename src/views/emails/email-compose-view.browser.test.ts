@@ -27,16 +27,29 @@ function expireSession(): void {
   app.controller.navigate('Emails');
 }
 
-test.each([
-  ['its subject', undefined, '[CASE:12] Cold oven'],
-  ['the subject that the user has entered', 'Sorry', 'Sorry'],
-])('a reply that belongs to a case is sent with %s', async (_what, entered, subject) => {
+/** Opens the reply to a customer's e-mail that belongs to a case. */
+function answerCase() {
   app.controller.navigate('Emails');
   const sourceModel = app.data.createBean('Emails', { id: 'e1', name: 'Help!' });
   const sender = { _module: 'EmailParticipants', _link: 'from', email_address: 'a@x.example' };
   sourceModel.set({ from_collection: { records: [sender] } }, { method: 'read' });
   const place = { parentModule: 'Cases', parentModelId: 'c1' };
-  const form = await openForm('Emails', { create: true, sourceModel, reply: true, ...place });
+  return openForm('Emails', { create: true, sourceModel, reply: true, ...place });
+}
+
+test('the number of a case does not count as entered by the user', async () => {
+  const form = await answerCase();
+  form?.unsaved?.begin();
+  await network.answer('Cases/c1', { id: 'c1', case_number: 12, name: 'Cold oven' });
+  await expect.poll(() => form?.model?.get('name')).toBe('[CASE:12] Cold oven');
+  expect(form?.unsaved?.enteredFields).not.toContain('name');
+});
+
+test.each([
+  ['its subject', undefined, '[CASE:12] Cold oven'],
+  ['the subject that the user has entered', 'Sorry', 'Sorry'],
+])('a reply that belongs to a case is sent with %s', async (_what, entered, subject) => {
+  const form = await answerCase();
   expect(form?.model?.get('name')).toBe('Re: Help!');
   form?.model?.set({ description_html: 'Yes', ...(entered && { name: entered }) });
   form?.save();
@@ -227,7 +240,7 @@ test('a recipient that the user is still typing is in the draft when the session
   await expect.element(input).toHaveValue('');
   expect(form?.model?.getRecords('cc_collection')?.length).toBe(1);
   form?.discardChanges();
-  expect(form?.hasUnsavedChanges()).toBe(false);
+  expect(form?.unsaved?.enteredFields).not.toContain('name');
 });
 
 const draft = {

@@ -223,7 +223,7 @@ export class EmailComposeView extends NotesEditView {
       const { case_number: number, name } = owner.attributes;
       // The user may have changed the subject meanwhile.
       if (this.disposed || !number || mail.get('name') !== subject) return;
-      mail.set('name', `${macro.replace('%1', String(number))} ${name}`);
+      this.unsaved?.fillIn({ name: `${macro.replace('%1', String(number))} ${name}` });
     });
   }
 
