@@ -359,6 +359,29 @@ test("marks the page and the field of the focused input, even when an iPhone doe
   expect(vi.getTimerCount()).toBe(0);
 });
 
+test('an Android tablet scrolls to the field where the user types, not to the one before it', () => {
+  Object.assign(app, { platform: { android: true } as Platform, isTablet: true });
+  show(`<div class="scroll" style="position: relative; height: 100px; overflow: auto">
+    <span sfuuid="1"><input class="name"></span><p style="height: 500px"></p><span sfuuid="2"><input class="city"></span>
+    <p style="height: 500px"></p></div>`);
+  const [name, city] = [find('.name'), find('.city')];
+  city.focus();
+  vi.advanceTimersByTime(500);
+  name.focus();
+  find('.scroll').scrollTop = 0;
+  vi.advanceTimersByTime(500);
+  expect(find('.scroll').scrollTop).toBe(0);
+  city.focus();
+  find('.scroll').scrollTop = 0;
+  const finger = new Finger(city);
+  vi.advanceTimersByTime(1000);
+  // A touch still has to reach what is under the finger.
+  expect(find('.scroll').scrollTop).toBe(0);
+  finger.lift();
+  vi.advanceTimersByTime(1000);
+  expect(find('.scroll').scrollTop).toBeGreaterThan(400);
+});
+
 test('a number is selected when its input gets the focus, but not when the focus returns after a question', () => {
   show('<input class="typed-over" value="12"><input class="next"><button>No</button>');
   const input = find('input') as HTMLInputElement;

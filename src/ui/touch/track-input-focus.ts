@@ -1,5 +1,6 @@
 import $ from 'jquery';
 import { app } from '../../framework/app';
+import { afterTap } from './after-tap';
 
 /** Milliseconds between checks whether an iPhone's keyboard is still open. */
 const POLL_TIME = 100;
@@ -31,12 +32,17 @@ export function trackInputFocus(): void {
     }, POLL_TIME);
   };
 
+  /** The user may have gone on to another field meanwhile. */
+  const show = (input: Element) => {
+    if (focused === input) scrollToField(input);
+  };
+
   document.body.addEventListener('focusin', ({ target }) => {
     if (!isInput(target)) return;
     enter(target);
     if (target.matches('select')) return;
     if (app.platform.ios) watch(target);
-    if (app.platform.android && app.isTablet) setTimeout(() => scrollToField(target), KEYBOARD_TIME);
+    if (app.platform.android && app.isTablet) setTimeout(() => afterTap(() => show(target)), KEYBOARD_TIME);
   });
   document.body.addEventListener('focusout', ({ target }) => {
     if (isInput(target)) leave(target);
