@@ -84,15 +84,30 @@ test('modules that others refer to are downloaded again when they have new field
   ]);
 });
 
+const DONE = {
+  ...{ status: 200, currentCount: 0, serverOffset: 0 },
+  ...{ gtFilterTimestamp: null, firstRecordTimestamp: null },
+};
+
+test('what an earlier version of the app has downloaded is completed once', async () => {
+  vi.spyOn(download, 'isOutdated').mockReturnValue(false);
+  const others = mapValues(count, () => ({ ...DONE, closed: [] }));
+  const gtFilterTimestamp = '2026-01-01T08:00:00+00:00';
+  download.update({ status: { ...others, Leads: { ...DONE, gtFilterTimestamp } } });
+  await loader.start();
+  loader.update();
+  expect(download.state.queue).toMatchObject([{ name: 'complete', modules: [{ name: 'Leads' }] }]);
+  // Not only what has changed since.
+  expect(download.state.status.Leads?.gtFilterTimestamp).toBeNull();
+});
+
 test.each([
   { module: 'Leads', acl: { access: 'no' }, bucket: 'complete' },
   { module: 'Leads', acl: { fields: { phone_work: { read: 'no' } } }, bucket: 'complete' },
   { module: 'Teams', acl: { access: 'no' }, bucket: 'initial' },
 ])('$module is downloaded again when the user may see $acl again', async ({ module, acl, bucket }) => {
   vi.spyOn(download, 'isOutdated').mockImplementation((name) => !download.state.status[name]);
-  const done = { status: 200, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
-  const status = mapValues(count, () => ({ ...done, firstRecordTimestamp: null }));
-  download.update({ status });
+  download.update({ status: mapValues(count, () => ({ ...DONE, closed: [] })) });
   const list = () =>
     download.state.queue.map(({ name, modules }) => [name, modules.map((each) => each.name)]);
   await loader.start();

@@ -114,7 +114,7 @@ export class BulkLoader {
     if (bucket.modules.length) this.#download.enqueue(bucket);
   }
 
-  /** Adds modules that the user had downloaded, and may see again. Those that others refer to are in the queue already. */
+  /** Adds modules that the user had downloaded, but not with all there is. Those that others refer to are in the queue already. */
   #addOpened(opened: string[]): void {
     const others = difference(opened, listModules(this.#download.state.queue), getReferenceModules());
     const bucket = createBucket('complete', (module) => others.includes(module));
