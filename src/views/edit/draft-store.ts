@@ -9,11 +9,19 @@ import type { KeptDraft } from './drafts';
 
 const TABLE = 'CREATE TABLE IF NOT EXISTS drafts (user TEXT, screen TEXT, content TEXT, files TEXT)';
 
+/** The drafts of a user that wait until the device has answered earlier requests. */
+interface Turn {
+  drafts: { screen: string; text: string; files: Map<string, Blob> }[];
+  hasDrafts: Promise<boolean>;
+}
+
 /** The copies of drafts on the device. Each belongs to a user, who finds it again on the same screen. */
 export class DraftStore {
   readonly #open: () => Promise<DeviceDatabase>;
   readonly #files: FileStore;
   readonly #queue = new SerialQueue();
+  /** The next turn of each user. */
+  readonly #turns = new Map<string, Turn>();
   #database?: DeviceDatabase;
   /** The names of files that the device has. */
   #stored = new Set<string>();
@@ -21,11 +29,6 @@ export class DraftStore {
   constructor(open: () => Promise<DeviceDatabase>, files: FileStore) {
     this.#open = open;
     this.#files = files;
-  }
-
-  /** Makes the first copy as fast as all others: the phone may close the app right after it. */
-  async prepare(): Promise<void> {
-    await this.#queue.run(() => this.#transact([]));
   }
 
   /** Returns the user's drafts by screen, the latest one last. */
@@ -55,29 +58,45 @@ export class DraftStore {
     return contents;
   }
 
-  /** Replaces all drafts of the user. Resolves with whether there are still any, also of other users. */
-  replace(user: string, drafts: Map<string, KeptDraft>): Promise<boolean> {
+  /**
+   * Replaces all drafts of the user. Resolves with whether there are still any, also of other users. The phone may close the
+   * app soon, so what is already waiting is replaced, too, and not written before this.
+   */
+  replace(user: string, newDrafts: Map<string, KeptDraft>): Promise<boolean> {
     // The user can go on while the device is still writing.
-    const written = [...drafts].map(([screen, draft]) => ({ screen, ...toText(draft) }));
-    return this.#queue.run(async () => {
-      for (const { files } of written) await this.#storeFiles(files);
-      const rows = written.map(({ screen, text, files }) => ({
-        sql: 'INSERT INTO drafts (user, screen, content, files) VALUES (?, ?, ?, ?)',
-        params: [user, screen, text, JSON.stringify([...files.keys()])],
-      }));
-      const all = await this.#transact([
+    const drafts = [...newDrafts].map(([screen, draft]) => ({ screen, ...toText(draft) }));
+    const waiting = this.#turns.get(user);
+    if (waiting) return Object.assign(waiting, { drafts }).hasDrafts;
+    const hasDrafts = this.#queue.run(() => {
+      this.#turns.delete(user);
+      return this.#write(user, turn.drafts);
+    });
+    const turn: Turn = { drafts, hasDrafts };
+    this.#turns.set(user, turn);
+    return hasDrafts;
+  }
+
+  async #write(user: string, drafts: Turn['drafts']): Promise<boolean> {
+    const rows = drafts.map(({ screen, text, files }) => ({
+      sql: 'INSERT INTO drafts (user, screen, content, files) VALUES (?, ?, ?, ?)',
+      params: [user, screen, text, JSON.stringify([...files.keys()])],
+    }));
+    // The text doesn't wait for a large file.
+    const [all] = await Promise.all([
+      this.#transact([
         { sql: 'DELETE FROM drafts WHERE user = ?', params: [user] },
         ...rows,
         { sql: 'SELECT files FROM drafts' },
-      ]);
-      const left = all.at(-1) ?? [];
-      await this.#clearFiles(left.flatMap(listFiles));
-      return left.length > 0;
-    });
+      ]),
+      this.#storeFiles(drafts.flatMap(({ files }) => [...files])),
+    ]);
+    const left = all.at(-1) ?? [];
+    await this.#clearFiles(left.flatMap(listFiles));
+    return left.length > 0;
   }
 
   /** On a full device, a draft has to do without its file. The user learns that when it returns. */
-  async #storeFiles(files: Map<string, Blob>): Promise<void> {
+  async #storeFiles(files: [name: string, content: Blob][]): Promise<void> {
     for (const [fileName, content] of files) {
       if (this.#stored.has(fileName)) continue;
       const isStored = await this.#files.saveFile({ fileName, content }).then(Boolean, logError);

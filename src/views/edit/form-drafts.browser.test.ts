@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { openMemoryDatabase } from '../../../phone/memory-database';
-import { readSetting, writeSettings } from '../../app/stores/general-settings';
+import { readSetting, removeSettings, writeSettings } from '../../app/stores/general-settings';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { createFileStore } from '../../offline/storage/test-storage';
@@ -38,8 +38,8 @@ function useDevice(): void {
   app.augment('drafts', new FormDrafts(new DraftStore(open, fileStore)), true);
 }
 
-/** The phone closes the app, and somebody starts it again. */
-async function restart(id = 'max'): Promise<void> {
+/** The phone closes the app, and somebody starts it again. `signIn` is what happens before the first screen. */
+async function restart(id = 'max', signIn = async () => app.drafts?.comeBack()): Promise<void> {
   const hasDrafts = readSetting('hasDrafts');
   running.requestsLeft = 0;
   history.replaceState(null, '', '#');
@@ -48,7 +48,7 @@ async function restart(id = 'max'): Promise<void> {
   useDevice();
   app.user.set({ id });
   writeSettings({ hasDrafts });
-  await app.drafts?.comeBack();
+  await signIn();
   app.router.start();
 }
 
@@ -118,10 +118,56 @@ test('a form returns with its file, the text being typed and that of the screen 
 test('the first draft on a device survives if the phone only answers once before it closes the app', async () => {
   await openForm('Contacts/create');
   type('last_name', 'Albatross');
+  await app.drafts?.prepare();
   running.requestsLeft = 1;
   await pause();
   await restart();
   expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
+});
+
+test('a form returns although its user has left the app for the password before they sign in', async () => {
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await pause();
+  await restart('max', async () => {
+    await pause();
+    await app.drafts?.comeBack();
+  });
+  expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
+});
+
+test('a draft waits in its form if the phone has not stored that there is one', async () => {
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await pause();
+  await restart('max', async () => {
+    removeSettings('hasDrafts');
+    await app.drafts?.prepare();
+  });
+  const { record } = await openForm('Contacts/create');
+  expect(record.get('last_name')).toBe('Albatross');
+  expect(readSetting('hasDrafts')).toBe(true);
+});
+
+test('the latest text is written next, even if earlier ones still wait for the phone', async () => {
+  await openForm('Contacts/create');
+  await pause();
+  running.requestsLeft = 2;
+  for (const name of ['Alb', 'Albat', 'Albatross']) {
+    type('last_name', name);
+    app.drafts?.write();
+  }
+  await pause();
+  await restart();
+  expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
+});
+
+test('text is written while the phone still copies a photo', async () => {
+  vi.spyOn(fileStore, 'saveFile').mockReturnValueOnce(new Promise(() => {}));
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await choosePicture();
+  await expect.poll(readDevice).toContain('portrait.');
 });
 
 test('the text of a deleted record returns until the user has closed it', async () => {

@@ -36,11 +36,13 @@ declare module '../../framework/app' {
  */
 export class FormDrafts extends Drafts<KeptDraft> {
   /** The screens on which the user can enter something now, the latest one last. */
-  readonly screens = new Set<GuardedScreen>();
+  readonly #screens = new Set<GuardedScreen>();
   /** A browser stores none. */
   readonly #store?: DraftStore;
-  /** The user who has got their drafts back from the device. */
+  /** The latest user who has had a form since the app started. Their screens return by themselves. */
   #user?: string;
+  /** What the device has of a user. */
+  #former?: { user: string; drafts: Promise<Map<string, KeptDraft>>; isRead?: boolean };
   #writes = 0;
   readonly #alerts = new Map<string, KeptDraft[]>();
 
@@ -56,9 +58,22 @@ export class FormDrafts extends Drafts<KeptDraft> {
     // The form is still preparing the file. Links wait for that, too.
     const write = () => app.interruptions.admit(() => this.write());
     document.addEventListener('change', (event) => isChooser(event) && write());
-    untilIdle()
-      .then(() => this.#store?.prepare())
-      .catch(logError);
+    this.prepare();
+  }
+
+  /** Makes the first copy for a user as fast as all others: the phone may close the app right after it. */
+  async prepare(): Promise<void> {
+    await untilIdle();
+    if (this.#store) await this.#read(this.#store).catch(logError);
+  }
+
+  enter(screen: GuardedScreen): void {
+    this.#user = describeUser();
+    this.#screens.add(screen);
+  }
+
+  leave(screen: GuardedScreen): void {
+    this.#screens.delete(screen);
   }
 
   onAppPause(): void {
@@ -72,7 +87,7 @@ export class FormDrafts extends Drafts<KeptDraft> {
   async write(): Promise<void> {
     if (!this.#store) return;
     try {
-      if (this.#user !== describeUser()) await this.#read(this.#store);
+      if (!this.#hasRead) await this.#read(this.#store);
       const drafts = this.#collect();
       const hadDrafts = readSetting('hasDrafts');
       if (!drafts.size && !hadDrafts) return;
@@ -100,7 +115,7 @@ export class FormDrafts extends Drafts<KeptDraft> {
 
   /** Those of closed forms come first. A form that hasn't loaded its record yet still has its draft here. */
   #collect(): Map<string, KeptDraft> {
-    const screens = [...this.screens];
+    const screens = [...this.#screens];
     const editors = screens.map((screen) => () => screen.describeChanges?.());
     const describe = () => screens.map((screen) => screen.describeDraft?.());
     const open = screens.length ? asIfEntered(editors, describe) : [];
@@ -114,6 +129,7 @@ export class FormDrafts extends Drafts<KeptDraft> {
    */
   async comeBack(): Promise<void> {
     if (!this.#store || this.#user === describeUser()) return;
+    this.#user = describeUser();
     await this.#read(this.#store);
     app.events.once('app:view:ready', handOutClosedForms);
     const drafts = [...this.getAll(app.user.get('id')).values()];
@@ -129,22 +145,37 @@ export class FormDrafts extends Drafts<KeptDraft> {
     app.navigation.history.resume({ url: address, data, openings });
   }
 
+  get #hasRead(): boolean {
+    return this.#former?.user === describeUser() && Boolean(this.#former.isRead);
+  }
+
   /**
-   * What is still in memory is newer. A device without drafts isn't asked: the phone may close the app before it has answered
-   * and taken the first one.
+   * Brings back what the device has of the user, once: what they have saved or discarded since must not return. What is still
+   * in memory is newer.
    */
   async #read(store: DraftStore): Promise<void> {
     const [user, id] = [describeUser(), app.user.get('id')];
-    const stored = readSetting('hasDrafts') ? await answerInTime(store.read(user)) : [];
-    for (const [screen, draft] of stored) {
-      if (!this.has(id, screen)) this.keep(id, screen, draft);
+    if (this.#former?.user !== user) this.#former = { user, drafts: answerInTime(store.read(user)) };
+    const former = this.#former;
+    try {
+      const drafts = await former.drafts;
+      // The user can also have signed out.
+      if (former.isRead || former !== this.#former) return;
+      former.isRead = true;
+      for (const [screen, draft] of drafts) {
+        if (!this.has(id, screen)) this.keep(id, screen, draft);
+      }
+      // The phone can have closed the app before it had stored this.
+      if (drafts.size) writeSettings({ hasDrafts: true });
+    } catch (error) {
+      if (former === this.#former) this.#former = undefined;
+      throw error;
     }
-    this.#user = user;
   }
 
   /** The user signs out. */
   clear(): void {
-    this.#user = describeUser();
+    this.#former = { user: describeUser(), drafts: Promise.resolve(new Map()), isRead: true };
     this.takeAll(app.user.get('id'), () => true);
     this.write();
   }

@@ -49,14 +49,14 @@ export class LeaveGuard {
 
   /** The user can also leave the page itself. The browser asks its own question then. */
   start(): void {
-    app.drafts?.screens.add(this.#screen);
+    app.drafts?.enter(this.#screen);
     window.addEventListener('beforeunload', this.#onPageLeave, this.#life);
   }
 
   /** Called when the screen closes. */
   end(): void {
     this.#life.abort();
-    app.drafts?.screens.delete(this.#screen);
+    app.drafts?.leave(this.#screen);
     if (!this.#screen.hasUnsavedChanges()) return;
     this.#screen.keepChanges?.();
     app.navigation.history.noteUnfinished();

@@ -26,9 +26,15 @@ const forms: Area = {
     { baseType: 'selection-list', cmp: SelectionListView },
   ],
   start() {
-    app.augment('drafts', new FormDrafts(hasNativeBridge() ? openDraftStore() : undefined), true);
-    // By then, the forms that can still open have returned and taken their drafts.
-    app.events.on('app:sync:complete', () => app.events.once('app:view:ready', handOutClosedForms));
+    const drafts = new FormDrafts(hasNativeBridge() ? openDraftStore() : undefined);
+    app.augment('drafts', drafts, true);
+    const onReady = () => {
+      // By now, the forms that can still open have returned and taken their drafts.
+      handOutClosedForms();
+      // Another user may have signed in.
+      drafts.prepare();
+    };
+    app.events.on('app:sync:complete', () => app.events.once('app:view:ready', onReady));
   },
 };
 export default forms;
