@@ -436,6 +436,11 @@ export class EditView extends RecordView implements ActionHandlers {
     return layouts.some(({ context }) => this.#isPart(context.get('parentModel')));
   }
 
+  /** Whether what the user has entered can become part of this version. Otherwise the form stays as it is. */
+  canContinueFrom(_server: Attributes): boolean {
+    return true;
+  }
+
   /** Line items are saved with the form's record. */
   #isPart(record?: Bean): boolean {
     return record !== undefined && (record === this.model || this.#isPart(record.link?.bean));

@@ -61,6 +61,7 @@ interface EnteringForm {
   context: Context;
   parts?: FormParts;
   isEditedAbove: boolean;
+  canContinueFrom?(server: Attributes): boolean;
   /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[];
   /** Writes text that is still being typed to the record. */
@@ -99,7 +100,8 @@ export class UnsavedForm extends UnsavedRecord {
   /** Removes values from a response that must not overwrite the record. */
   #withhold(values: Attributes, method: unknown): Attributes {
     const isRead = method === 'read';
-    if (isRead && this.#stored && this.#form.isEditedAbove) {
+    const stays = () => this.#form.isEditedAbove || this.#form.canContinueFrom?.(values) === false;
+    if (isRead && this.#stored && stays()) {
       this.#withheld = this.#stored;
       return {};
     }

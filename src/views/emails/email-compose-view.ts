@@ -237,6 +237,19 @@ export class EmailComposeView extends NotesEditView {
     return !this.isCreate && this.model?.get('state') === 'Archived';
   }
 
+  /** The user has changed what people get with this e-mail. */
+  get #hasNewContent(): boolean {
+    const { model, _modelBackup: stored } = this;
+    return Boolean(model && stored && findDifferences(getContent(model), stored).length);
+  }
+
+  /** Nothing can be added to an e-mail that has gone. `sendMail` tells the user when they send or save theirs. */
+  override canContinueFrom({ state }: Attributes): boolean {
+    if (state !== 'Archived' || this.isArchived()) return true;
+    const isTried = this.model?.get('state') === 'Ready';
+    return !isTried && !this.#hasNewContent && !this.getTypingFields().length;
+  }
+
   /** How the e-mail leaves the form. One that was sent before is only stored. */
   get way(): 'send' | 'draft' | 'archive' {
     if (this.purpose === 'archive' || this.isArchived()) return 'archive';
@@ -298,6 +311,8 @@ export class EmailComposeView extends NotesEditView {
   override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
     super.onDataSyncSuccess(record, answer, options);
     if (options?.method !== 'read') return;
+    // It was sent elsewhere while the app was closed with what the user had written.
+    if (this.isArchived() && this.#hasNewContent) this.model?.set('state', 'Draft');
     if (this.isArchived() !== this.#isDrawnAsArchived) {
       this.render();
       this.#getHeader()?.setConfig(this.headerConfig());

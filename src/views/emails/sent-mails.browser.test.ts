@@ -292,6 +292,47 @@ test('shows who has replaced the recipients of a draft, also if the phone only k
   expect([getAddresses(mail), await readOutbox()]).toEqual([['bo@x.example'], []]);
 });
 
+/** The phone stores the newer version while the form is open. */
+async function learnOfNews(form: EditView): Promise<void> {
+  await app.data.createBean('Emails', { id: form.model?.id }).fetchAsync({ isServerFirst: true });
+  await form.readStoredRecord({ date_modified: '2030-01-01T00:00:00Z' });
+}
+
+test('a mail whose answer was lost does not go twice if the phone learns meanwhile that it has gone', async () => {
+  await startDevice();
+  const { form, record } = await openDraft();
+  record.set('name', 'New offer');
+  network.failWrite('answer lost');
+  expect(await save(form, 'Ready')).toBe('error');
+  await learnOfNews(form);
+  expect(await save(form, 'Ready')).toBe('saved');
+  expect(await readOutbox()).toMatchObject([{ subject: 'New offer' }]);
+});
+
+test.each([
+  ['open', learnOfNews],
+  ['closed', async () => app.controller.clean({ disposeAll: true })],
+])(
+  'nothing is added to a draft that a colleague sends while its form is %s, and the user learns of it',
+  async (_state, pass) => {
+    const { id, form, record } = await openDraft();
+    form.unsaved?.begin();
+    addRecipient(record, bo);
+    const address = app.navigation.history.getCurrentUrl();
+    await sendAsColleague('PUT', `Emails/${id}`, { state: 'Ready', outbound_email_id: 'mail-teresa' });
+    await pass(form);
+    const { form: same, record: mail } = form.disposed ? await openForm(address) : { form, record };
+    expect([mail.get('state'), getAddresses(mail)]).toEqual(['Draft', ['ann@x.example', 'bo@x.example']]);
+    same.model?.set('state', 'Ready');
+    await same.save();
+    expect(showConfirm).toHaveBeenCalledExactlyOnceWith(
+      'This email has already gone to ann@x.example, without your last changes.',
+      expect.anything(),
+    );
+    expect(recordsOf((await read(`Emails/${id}`)).to_collection)).toHaveLength(1);
+  },
+);
+
 test('a mail waits for its files when the server has failed, and tries again to send them', async () => {
   const device = await startDevice();
   const { form: former } = await writeMail(ann);
