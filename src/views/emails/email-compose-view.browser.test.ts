@@ -334,6 +334,18 @@ test('a draft without a sender is sent from the first account, also after it was
   expect(JSON.parse(String((await network.next('Emails/e1')).body)).outbound_email_id).toBe('mail-sally');
 });
 
+test("a colleague's draft can be sent after the user has chosen an account of their own", async () => {
+  app.controller.navigate('Emails/e1/edit');
+  await network.answer('Emails/e1', { ...draft, outbound_email_id: 'mail-max' });
+  await network.answer('Emails/enum/outbound_email_id', { 'mail-sally': 'Sally' });
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  const send = page.getByRole('button', { name: 'Send' });
+  await expect.element(send).toBeDisabled();
+  const layout = app.controller.layoutManager.getRecordLayout();
+  layout?.getMainView()?.model?.set('outbound_email_id', 'mail-sally');
+  await expect.element(send).toBeEnabled();
+});
+
 test('tells the server which template a button has used for the e-mail', async () => {
   const form = await openDraft();
   form.model?.set({ description_html: 'Hi', state: 'Ready', mustLinkRecord: true, emailTemplateId: 't1' });

@@ -102,6 +102,9 @@ export class EmailComposeView extends NotesEditView {
     if (this.model) {
       this.parts = new TypedRecipients(this.model, [...RECIPIENTS, 'from_collection']);
       this.listenTo(this.model, 'change:cc_collection change:bcc_collection', this.#showCopies);
+      this.listenTo(this.model, 'change:outbound_email_id', () => {
+        if (this.#accounts && this.hasAccount) this.#enableSending();
+      });
     }
     if (this.model && this.isCreate) this.#fillNewMail(this.model);
     if (this.isCreate) this.#checkAccounts();
@@ -420,7 +423,6 @@ export class EmailComposeView extends NotesEditView {
   async #checkAccounts(): Promise<void> {
     if (this.#accountCheck === 'started' || !this.hasAccount) return;
     this.#accountCheck = 'started';
-    const { model } = this;
     const request = { inMemory: true, module: 'Emails', field: 'outbound_email_id', shouldRefresh: true };
     const item = app.enumOptionsManager.getEnumOptions(request);
     try {
@@ -435,11 +437,8 @@ export class EmailComposeView extends NotesEditView {
       }
     }
     if (this.disposed) return;
-    const own = String(model?.get('outbound_email_id') ?? '');
-    const accounts = item.items?.();
-    const canSend = Boolean(accounts && (!own || own in accounts));
-    this.#getHeader()?.setSaveBtnState({ enabled: canSend });
-    this.#accounts = accounts;
+    this.#accounts = item.items?.();
+    const canSend = this.#enableSending();
     this.#chooseAccount();
     // The accounts are requested again with each change of the connection.
     if (canSend || this.#isWarned) return;
@@ -447,6 +446,15 @@ export class EmailComposeView extends NotesEditView {
     await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
       title: app.lang.get('LBL_WARNING'),
     });
+  }
+
+  /** A colleague's draft can have an account that the user can't send from, until they choose one of their own. */
+  #enableSending(): boolean {
+    const chosen = String(this.model?.get('outbound_email_id') ?? '');
+    const isOwn = !chosen || toChoices(this.#accounts).some(([account]) => account === chosen);
+    const canSend = this.#accounts !== undefined && isOwn;
+    this.#getHeader()?.setSaveBtnState({ enabled: canSend });
+    return canSend;
   }
 
   /**
