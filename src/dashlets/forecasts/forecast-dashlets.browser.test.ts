@@ -36,6 +36,20 @@ test("shows an error instead of loading forever when the deal can't be read", as
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
 });
 
+test('compares nothing with the quota if the user may not see the closed amount', async () => {
+  vi.spyOn(app.acl, 'hasAccess').mockImplementation(
+    (_action, _module, about) => about?.field !== 'likely_case',
+  );
+  setDashboard([dashlet('forecastdetails')]);
+  app.controller.navigate('Dashboards/d1/forecastdetails');
+  await network.answer('Forecasts/enum/selectedTimePeriod', { q1: 'Q1' });
+  await network.answer('TimePeriods/current', { id: 'q1' });
+  await network.answer('Forecasts/q1/progressRep', { quota_amount: 500, won_amount: 0, best_case: 80 });
+  await expect.element(page.getByText('€500.00')).toBeVisible();
+  const amounts = [...document.querySelectorAll('.fd__amount')].map(({ textContent }) => textContent);
+  expect(amounts).toEqual(['€500.00', 'No access', '€0.00', 'No access', '€80.00']);
+});
+
 test('asks for the current period again after it has shown cached data of an earlier one', async () => {
   setDashboard([dashlet('forecast-pareto')]);
   app.offlineEnabled = true;

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { ForecastChartDashlet } from './forecast-chart-dashlet';
 import { compareCase, type Figures, type Progress, readFigures } from './forecast-figures';
-import { getShownCases } from './forecast-setup';
+import { canReadCase, getShownCases } from './forecast-setup';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -50,6 +50,10 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
     return this.isManager && !app.user.get('is_top_level_manager');
   }
 
+  get #isClosedHidden(): boolean {
+    return !this.isManager && !canReadCase(this.forecastBy, 'likely');
+  }
+
   override async fetchData(): Promise<Progress> {
     const kind = this.isManager ? 'progressManager' : 'progressRep';
     const path = [this.viewState.filters.get('selectedTimePeriod'), kind, app.user.id].join('/');
@@ -62,9 +66,10 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
     this.rows = this.#describeQuota(figures, progress.target_quota_amount);
     this.cases = getShownCases(this.forecastBy).map(({ name, isReadable }) => {
       const label = getLabel(`LBL_${name.toUpperCase()}`);
-      if (!this.isManager && !isReadable) {
-        return { label, amount: app.lang.get('LBL_NO_FIELD_ACCESS'), comparison: '', difference: '' };
-      }
+      const alone = { label, comparison: '', difference: '' };
+      if (!this.isManager && !isReadable) return { ...alone, amount: app.lang.get('LBL_NO_FIELD_ACCESS') };
+      // The comparison includes the closed amount.
+      if (this.#isClosedHidden) return { ...alone, amount: write(figures[name]) };
       const { label: words, percent = '', difference, state } = compareCase(name, figures);
       return {
         label,
@@ -81,9 +86,14 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
   #describeQuota({ quota, closed }: Figures, target: unknown): Row[] {
     const isMissing = quota > closed;
     const hasHead = this.isManager && Boolean(app.user.get('reports_to_id'));
-    return [
+    const quotas = [
       ...(this.#hasTarget ? [{ label: getLabel('LBL_QUOTA'), amount: write(Number(target) || 0) }] : []),
       { label: getLabel(hasHead ? 'LBL_QUOTA_ADJUSTED' : 'LBL_QUOTA'), amount: write(quota) },
+    ];
+    if (this.#isClosedHidden)
+      return [...quotas, { label: getLabel('LBL_CLOSED'), amount: app.lang.get('LBL_NO_FIELD_ACCESS') }];
+    return [
+      ...quotas,
       { label: getLabel('LBL_CLOSED'), amount: write(closed) },
       {
         label: getLabel(isMissing ? 'LBL_FORECAST_DETAILS_DEFICIT' : 'LBL_FORECAST_DETAILS_SURPLUS'),

@@ -38,13 +38,15 @@ export function getSetupNotice(): SetupNotice {
 /** Returns the cases that the server adds up, as far as the user may see their amounts. */
 export function getShownCases(forecastModule: string): { name: ForecastCase; isReadable: boolean }[] {
   const config = getForecastConfig();
-  const fields = {
-    worst: 'worst_case',
-    likely: forecastModule === 'Opportunities' ? 'amount' : 'likely_case',
-    best: 'best_case',
-  };
   return CASES.filter((name) => config[`show_worksheet_${name}`]).map((name) => ({
     name,
-    isReadable: app.acl.hasAccess('read', forecastModule, { field: fields[name] }),
+    isReadable: canReadCase(forecastModule, name),
   }));
+}
+
+/** Whether the user may see the amounts of a case. Those of closed deals are likely ones. */
+export function canReadCase(forecastModule: string, name: ForecastCase): boolean {
+  const likely = forecastModule === 'Opportunities' ? 'amount' : 'likely_case';
+  const field = name === 'likely' ? likely : `${name}_case`;
+  return app.acl.hasAccess('read', forecastModule, { field });
 }
