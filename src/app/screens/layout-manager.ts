@@ -281,23 +281,27 @@ export class LayoutManager {
     for (const layout of this.getLayouts()) layout.onAppPause();
   }
 
-  /**
-   * After a longer pause, reloads the data, except where the user is editing. Hidden screens reload when they are shown
-   * again.
-   */
+  /** After a longer pause, reloads the data. */
   onAppResume(): void {
-    const open = this.getLayouts({ withCovered: true });
-    const kept = this.layoutCache.entries().map(([, layout]) => layout);
     // The phone's clock may have been set back meanwhile.
     const pause = Math.abs(Date.now() - app.tarvo.timePaused);
-    const isLong = pause > app.config.ui.refreshOnResumeTimeout;
+    this.reloadOldScreens({ isLong: pause > app.config.ui.refreshOnResumeTimeout });
+    for (const layout of this.getLayouts()) layout.onAppResume();
+  }
+
+  /**
+   * Reloads the screens from another day or time zone, or all after a long time, except where the user is editing. Hidden
+   * screens reload when they are shown again.
+   */
+  reloadOldScreens({ isLong = false } = {}): void {
+    const open = this.getLayouts({ withCovered: true });
+    const kept = this.layoutCache.entries().map(([, layout]) => layout);
     for (const layout of new Set([...kept, ...open])) {
       const isOutdated = layout.updateDates() || isLong;
       if (!isOutdated) continue;
       if (kept.includes(layout)) layout.needLoadParams = true;
       if (open.includes(layout) && !isBeingEdited(layout)) reload(layout);
     }
-    for (const layout of this.getLayouts()) layout.onAppResume();
   }
 }
 

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { createConfig } from '../config/config';
 import { LayoutManager } from '../screens/layout-manager';
 import { openPendingFile } from './imported-files';
-import { listenToDevice } from './lifecycle';
+import { listenToDevice, watchDay } from './lifecycle';
 
 /** Creates a screen that counts how often it loads its data. */
 function createLayout(baseType: string) {
@@ -62,6 +62,16 @@ test.each([
   tell('resume');
   await expect.poll(() => form.onAppResume).toHaveBeenCalledOnce();
   expect([list.loadData.mock.calls.length, form.loadData.mock.calls.length]).toEqual([row.loads, 0]);
+});
+
+test('an app that stays open reloads a list once on the next day, but never a form', () => {
+  const [list, form] = [createLayout('list'), createLayout('edit')];
+  for (const layout of [list, form])
+    layout.updateDates = vi.fn().mockReturnValueOnce(true).mockReturnValue(false);
+  app.controller.layoutManager.getLayouts = vi.fn().mockReturnValue([list, form]);
+  watchDay();
+  vi.advanceTimersByTime(180_000);
+  expect([list.loadData.mock.calls.length, form.loadData.mock.calls.length]).toEqual([1, 0]);
 });
 
 test("closes the keyboard on the device's Back button, which does nothing while the whole app is covered", () => {

@@ -17,8 +17,18 @@ const deviceEvents: Record<string, (event: Event & Partial<ImportedFile>) => voi
   onFileImportEvent,
 };
 
+/** How often an open app looks whether the day has changed, in milliseconds. */
+const DAY_CHECK_INTERVAL = 60_000;
+
 export function listenToDevice(): void {
   for (const [name, handler] of Object.entries(deviceEvents)) document.addEventListener(name, handler);
+}
+
+/** Reloads the screens of an app that stays open overnight or on a flight. In the background, it waits for its return. */
+export function watchDay(): void {
+  setInterval(() => {
+    if (!document.hidden) app.controller.layoutManager.reloadOldScreens();
+  }, DAY_CHECK_INTERVAL);
 }
 
 /** The app moves to the background. */

@@ -10,7 +10,7 @@ import { logDev, logError } from '../logger';
 import { isTestBuild } from '../utils/connection';
 import { isReadyToStart } from './build-check';
 import { completeClientInfo } from './client-info';
-import { listenToDevice } from './lifecycle';
+import { listenToDevice, watchDay } from './lifecycle';
 import { loadLocalLabels } from './local-labels';
 import { listenToPhone } from './phone-events';
 import { initStores } from './stores';
@@ -40,6 +40,7 @@ const appInitSteps: StartUpStep[] = [
 /** Tasks that set up the device's look and behavior. */
 const postInitSteps: StartUpStep[] = [
   { name: 'listen to the device', run: listenToDevice },
+  { name: 'watch the day', run: watchDay },
   { name: 'apply the theme', run: initTheme },
   { name: 'apply the secure mode', run: () => answerInTime(setSecureModeState()).catch(logError) },
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
