@@ -34,7 +34,7 @@ import { findFiles, isOpen } from './fields/email-attachments/attached-documents
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { ATTACHMENTS, findDifferences, getContent, nameRecipients, RECIPIENTS } from './mail-content';
-import { findWaiting, hasGone, SentBefore, sendMail, tellOfDiscarded } from './send-mail';
+import { fileSent, findWaiting, hasGone, SentBefore, sendMail, tellOfDiscarded } from './send-mail';
 import { TypedRecipients } from './typed-recipients';
 
 const COPIES = RECIPIENTS.slice(1);
@@ -656,7 +656,13 @@ export class EmailComposeView extends NotesEditView {
     const id = model?.id ?? unsaved?.newId;
     const isAsked = this.way !== 'archive' && unsaved?.isUnanswered;
     const isSent = model && id && isAsked && (await hasGone(model, id));
-    if (!isSent) await super._saveModel(fields);
+    if (isSent) return;
+    try {
+      await super._saveModel(fields);
+    } catch (error) {
+      if (!(error instanceof SentBefore) || !model || !id) throw error;
+      await fileSent(model, id, error);
+    }
   }
 
   override handleSaveError(outcome: SaveOutcome): void {

@@ -1,7 +1,6 @@
 import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
-import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import { isSameFieldValue } from '../../framework/records/record-versions';
@@ -26,7 +25,7 @@ const MOST_CHANGES = 1000;
    sends it at once. After that, no one can recall, complete or merge it. The server keeps the sent e-mail in the
    archive. */
 
-/** The e-mail has been sent with another content than the form has now. */
+/** The e-mail has already been sent, maybe with another content than the form has now. */
 export class SentBefore extends HttpError {
   readonly sent: Attributes;
 
@@ -45,26 +44,20 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
   const apiOptions = { ...options.apiOptions, neverWaits: mail.get('state') === 'Ready' };
   const fields = [...(options.fields ?? []), ...BUTTON_VALUES.filter((name) => mail.has(name))];
   const send = chooseRequest(method, mail, { ...options, fields, apiOptions, endpoint: undefined });
-  const request: RequestHandle | undefined = send?.({
+  return send?.({
     ...callbacks,
     error: (error) => {
       const stored = error.newerRecord;
       // The response was lost, or the browser has repeated the request after the connection dropped.
-      if (!request || !stored || !isSent(stored)) callbacks.error(error);
-      else if (findDifferences(stored, getContent(mail)).length) callbacks.error(new SentBefore(stored));
-      else callbacks.success(options.relate ? { related_record: stored } : stored, request);
+      callbacks.error(stored && isSent(stored) ? new SentBefore(stored) : error);
     },
   });
-  return request;
 };
 
 /** Where the archive files an e-mail. This can still change after the e-mail was sent. */
 const FILING = ['team_name', 'parent_type', 'parent_id', 'tag'];
 
-/**
- * After a lost response, asks the server whether the e-mail was sent. If so, saves where the user has filed it since.
- * Rejects if the server doesn't know, or if the user has changed the content.
- */
+/** After a lost response, asks the server whether the e-mail was sent. Rejects if the server doesn't know. */
 export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
   const fields = ['state', ...CONTENT_FIELDS, ...FILING].join(',');
   const answer = await sendRequest(
@@ -73,7 +66,14 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
   );
   const stored = membersOf(answer);
   if (!isSent(stored)) return false;
-  if (findDifferences(stored, getContent(mail)).length) throw new SentBefore(stored);
+  await fileSent(mail, id, new SentBefore(stored));
+  return true;
+}
+
+/** Saves where the user has filed an e-mail that has gone. Rejects if the user has changed the content. */
+export async function fileSent(mail: TarvoBean, id: string, error: SentBefore): Promise<void> {
+  const stored = error.sent;
+  if (findDifferences(stored, getContent(mail)).length) throw error;
   mail.set({ id, state: 'Archived', date_modified: stored.date_modified });
   const changed = FILING.filter(
     (name) =>
@@ -82,7 +82,6 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
       !isSameFieldValue(mail.getFieldDefinition(name)?.type, mail.get(name), stored[name]),
   );
   if (changed.length) await mail.saveAsync(null, { fields: changed });
-  return true;
 }
 
 /** The user has discarded an e-mail that was sent without getting a response. Tells whether it has gone out. */

@@ -227,6 +227,16 @@ test('what was added to a mail after a lost answer is saved, and the mail is not
   });
 });
 
+test('a tag that was added to a draft is saved if the user has sent the draft elsewhere', async () => {
+  const { id, form, record } = await openDraft();
+  form.unsaved?.begin();
+  record.set('tag', [{ name: 'Ovens' }]);
+  await app.api.callAsync('update', app.api.buildURL(`Emails/${id}`), { state: 'Ready' });
+  expect(await save(form, 'Ready')).toBe('saved');
+  expect(await read(`Emails/${id}`)).toMatchObject({ state: 'Archived', tag: [{ name: 'Ovens' }] });
+  expect(await readOutbox()).toHaveLength(1);
+});
+
 async function startDevice(): Promise<TestDevice> {
   const device = await TestDevice.start(['Emails', 'EmailParticipants', 'Notes']);
   onTestFinished(() => device.stop());
