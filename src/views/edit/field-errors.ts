@@ -30,7 +30,9 @@ export function revealFirstError(form: HTMLElement): void {
 
 /** Describes errors in values that this form doesn't let the user correct, each with its label. */
 export function describeHiddenErrors(view: TarvoView, errors: ValidationErrors): string[] {
-  const isMarked = (name: string) => view.getField(name)?.el.querySelector('.error:not(.disabled)');
+  const isMarked = (name: string) =>
+    !view.getFieldState(view.model, name).isHidden &&
+    view.getField(name)?.el.querySelector('.error:not(.disabled)');
   const hidden = Object.entries(errors).filter(([name]) => !isMarked(name));
   return hidden.map(([name, broken]) => {
     const label = view.model?.getFieldDefinition(name)?.vname ?? name;
