@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { readMentions } from '../../app/utils/mentions';
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import { compile } from '../../framework/components/test-app';
@@ -41,6 +42,22 @@ test.each(["O'Brien", 'O&#39;Brien', 'O&#x27;Brien'])('a comment mentions %s by 
     draw({ value, tags: [{ module: 'Users', id: '7', name }] }),
   );
   expect(names).toEqual([brien, brien]);
+});
+
+test.each([
+  [
+    'an address',
+    'http://a.example/@[Accounts:7/onclick=x:Harbour]b',
+    `<a href="http://a.example/">http://a.example/</a>${link('Accounts/7/onclick=x', 'Accounts', 'Harbour')}b`,
+  ],
+  [
+    'another mention',
+    '@[Accounts:7:Harbour @[Users:8 onclick=x:Ann]]',
+    link('Accounts/7', 'Accounts', 'Harbour @[Users:8 onclick=x:Ann]'),
+  ],
+])('a mention in %s never becomes a part of its link', (_what, value, shown) => {
+  const tags = [...readMentions(value), { module: 'Users', id: '8 onclick=x', name: 'Ann' }];
+  expect(draw({ value, tags })).toBe(shown);
 });
 
 test('a comment can lack its text or its mentions', () => {

@@ -1,6 +1,6 @@
 import type { HelperOptions } from 'handlebars';
 import Handlebars from 'handlebars/runtime';
-import { isPlainObject, toArray } from 'lodash-es';
+import { escapeRegExp, isPlainObject, toArray } from 'lodash-es';
 import { formatLinks, htmlEntitiesToString, stringToHtmlEntities } from '../../app/utils/markup';
 import { getModuleColorClass } from '../../app/utils/modules';
 import { truncateComment } from '../../app/utils/plain-text';
@@ -42,24 +42,29 @@ function toMarkup(text: string): string {
   return formatLinks(stringToHtmlEntities({ stringToTransform: text, allowUrlChars: true }));
 }
 
+/** Finds the mentions in the text as it was written. In markup, one could lie in the address of a link. */
 function addMentions({ value, tags }: Comment): string {
-  const visible = getLinkedModules();
-  return toArray(tags)
-    .filter(isReference)
-    .reduce(
-      (text, tag) => {
-        const { module, id, name } = tag;
-        // The app itself writes names with escaped markup.
-        const shown = htmlEntitiesToString({ stringToTransform: name });
-        const mention = visible.includes(module) ? link(tag, app.lang.get(shown)) : escapeHtml(shown);
-        // A name can contain an address, which is already a link at this point.
-        // Earlier versions of the app have escaped names in another way than templates.
-        const forms = [name, escapeHtml(name), Handlebars.escapeExpression(name)];
-        const marks = forms.map((each) => toMarkup(`@[${module}:${id}:${each}]`));
-        return marks.reduce((result, mark) => result.replaceAll(mark, () => mention), text);
-      },
-      toMarkup(value ?? ''),
-    );
+  const text = value ?? '';
+  const links = new Map(toArray(tags).filter(isReference).flatMap(linkMarks));
+  if (!links.size) return toMarkup(text);
+  const marks = new RegExp(`(${[...links.keys()].map(escapeRegExp).join('|')})`);
+  // Every second piece is a mention.
+  return text
+    .split(marks)
+    .map((piece, index) => (index % 2 ? links.get(piece) : toMarkup(piece)))
+    .join('');
+}
+
+/** The ways in which a text can mention the record, each with the markup for it. */
+function linkMarks(tag: RecordReference): [mark: string, markup: string][] {
+  const { module, id, name } = tag;
+  // The app itself writes names with escaped markup.
+  const shown = htmlEntitiesToString({ stringToTransform: name });
+  const isVisible = getLinkedModules().includes(module);
+  const mention = isVisible ? link(tag, app.lang.get(shown)) : escapeHtml(shown);
+  // Earlier versions of the app have escaped names in another way than templates.
+  const forms = [name, escapeHtml(name), Handlebars.escapeExpression(name)];
+  return forms.map((form) => [`@[${module}:${id}:${form}]`, mention]);
 }
 
 function isReference(tag: unknown): tag is RecordReference {
