@@ -167,6 +167,8 @@ export class FormDrafts extends Drafts<KeptDraft> {
       }
       // The phone can have closed the app before it had stored this.
       if (drafts.size) writeSettings({ hasDrafts: true });
+      // They can have large files, which shouldn't stay in memory after their end.
+      drafts.clear();
     } catch (error) {
       if (former === this.#former) this.#former = undefined;
       throw error;
