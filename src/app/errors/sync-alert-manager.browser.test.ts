@@ -63,6 +63,10 @@ test('says so when a change is only saved on the device, and no longer when it w
   createAccount().save();
   lastRequest().answer({});
   expect(getTexts()).toEqual(['LBL_SAVED']);
+  Object.assign(app, { network: { type: 'none' }, offlineEnabled: true });
+  createAccount().save();
+  lastRequest().answer({});
+  expect(getTexts()).toEqual(['LBL_MOBILE_SAVED_HERE']);
 });
 
 test('shows one alert for several loads until the last one has succeeded', () => {

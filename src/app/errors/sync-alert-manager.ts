@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import type { AlertOptions } from '../../framework/components/alert-manager';
 import { BeanCollection } from '../../framework/records/bean-collection';
+import { isOnline } from '../utils/connection';
 
 declare module '../../framework/app' {
   interface Services {
@@ -134,8 +135,9 @@ export class SyncAlertManager {
     if (requestFinished) this.hideSyncAlert();
     else if (!backgroundFetch && !(method === 'read' && target instanceof BeanCollection)) this.showOverlay();
     if (requestFinished && hasCustomSuccessAlert) return;
-    const isKeptHere = requestFinished && this.#waiting.size > 0;
-    showAlert(method, target, options, isKeptHere ? HERE : LABELS);
+    // A save can also find its change among those that wait already.
+    const isHere = this.#waiting.size > 0 || (app.offlineEnabled && !isOnline());
+    showAlert(method, target, options, requestFinished && isHere ? HERE : LABELS);
   }
 
   /** Removes the alerts about running requests. Keeps "Saved", which the user may still be reading. */
