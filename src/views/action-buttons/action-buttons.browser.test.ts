@@ -203,6 +203,18 @@ test.each([
   await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain(text);
 });
 
+test('a button that changes a removed field says so, and sends nothing', async () => {
+  const entry = { fieldName: 'region_c', isCalculated: false, value: { region_c: 'North' } };
+  const properties = { autoSave: true, fieldsToBeUpdated: { region_c: entry } };
+  const actions = { a: { actionType: 'update-record', properties } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  const sent = network.sent.length;
+  await page.getByRole('button', { name: 'Go' }).click();
+  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('no longer exist');
+  expect(network.sent).toHaveLength(sent);
+});
+
 test.each([
   ['opens an e-mail that the server has prepared', false],
   ['opens no e-mail over the screen to which the user has gone meanwhile', true],

@@ -9,7 +9,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isUnclear } from '../../offline/requests/failures';
 import { getEditForm } from '../edit/edit-view';
 import type { ActionHandler } from './action-buttons';
-import { demandAccess, demandKnown } from './action-failure';
+import { demandAccess, demandKnown, fail } from './action-failure';
 import { changesCurrency, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
@@ -36,6 +36,7 @@ export const updateRecord: ActionHandler = async (properties, { model, view, see
   const { id, module } = model;
   demandAccess(canUpdate({ fieldsToBeUpdated }, model));
   const entries = readEntries(model, fieldsToBeUpdated);
+  if (!entries.length) fail(app.lang.get('ERR_MOBILE_BUTTON_OUTDATED'), FAILURE);
   const isOnShow = app.controller.layoutManager.watchShown();
   const isSaved = isTrue(autoSave);
   const sent = unanswered.of(model);
