@@ -150,7 +150,7 @@ journey('a new deal is not lost when a colleague deletes its company meanwhile',
   await page.getByLabel('Total').fill('1000');
   await colleague.send('DELETE Accounts/bakery');
   await page.getByRole('button', { name: 'Save' }).click();
-  await page.getByText('Account "Bakery" has been deleted by somebody else').waitFor();
+  await page.getByText('Account "Bakery" has since been deleted').waitFor();
   // Until the tab with the missing value opens, the line item's own account is on the screen.
   await page.getByText('This field is required.').waitFor();
   await page.getByRole('button', { name: 'Account' }).click();

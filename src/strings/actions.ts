@@ -26,7 +26,7 @@ export const actions = {
   ERR_NO_VIEW_ACCESS_ACTION: "You don't have permission to do this.",
   ERR_CREATE_REFUSED: 'You may not create {{{module}}}.',
   ERR_EDIT_REFUSED: 'You may not change {{{module}}}.',
-  WARN_STATUS_CHANGED: 'Somebody else has changed the status: {{{status}}}',
+  WARN_STATUS_CHANGED: 'The status has since been changed: {{{status}}}',
   LBL_ACTIONBUTTON_NOT_SUPPORTED_ACTION:
     'This action is not available in Korvel Mobile. Do you want to open the desktop application instead?',
   LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE:

@@ -58,8 +58,8 @@ export const editing = {
     '{{{moduleName}}} record has one or more invalid values and cannot be saved. Do you want to edit the record in order to perform {{{actionLabel}}} action?',
   LBL_ZULO_LABEL_DUEDATE: 'Due date',
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',
-  WARN_MOBILE_LINK_LOST: '{{module}} "{{name}}" has been deleted by somebody else and could not be added.',
-  WARN_MOBILE_LINKS_LOST: 'These records have been deleted by somebody else and could not be added:',
+  WARN_MOBILE_LINK_LOST: '{{module}} "{{name}}" has since been deleted and could not be added.',
+  WARN_MOBILE_LINKS_LOST: 'These records have since been deleted and could not be added:',
   WARN_MOBILE_LINK_REFUSED: '{{module}} "{{name}}" could not be added: you may not change it.',
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
   ERR_MOBILE_RECORD_INCOMPLETE:

@@ -81,9 +81,9 @@ export const offline = {
     'The server has not confirmed the file. It will be sent again later, or at once on Wi-Fi or when you open this change.',
   LBL_OFFLINE_WAITS_FOR: 'Waits for: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
-    '{{module}} "{{name}}" has been deleted by somebody else. Your changes to it could not be saved.',
+    '{{module}} "{{name}}" has since been deleted. Your changes to it could not be saved.',
   WARN_OFFLINE_RECORDS_LOST:
-    'These records have been deleted by somebody else. Your changes to them could not be saved:',
+    'These records have since been deleted. Your changes to them could not be saved:',
   ERR_MOBILE_METADATA_CHANGED: 'Server configuration has changed.',
   LBL_ROLLBACK_BUTTON: 'Undo',
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Do you want to undo this change?',

@@ -79,9 +79,9 @@ export const offlineLabels = {
     'Der Server hat die Datei nicht bestätigt. Sie wird später noch einmal gesendet, sofort bei WLAN oder wenn Sie diese Änderung öffnen.',
   LBL_OFFLINE_WAITS_FOR: 'Wartet auf: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
-    '{{module}} „{{name}}“ wurde von jemand anderem gelöscht. Ihre Änderungen daran ließen sich nicht speichern.',
+    '{{module}} „{{name}}“ wurde inzwischen gelöscht. Ihre Änderungen daran ließen sich nicht speichern.',
   WARN_OFFLINE_RECORDS_LOST:
-    'Diese Datensätze wurden von jemand anderem gelöscht. Ihre Änderungen daran ließen sich nicht speichern:',
+    'Diese Datensätze wurden inzwischen gelöscht. Ihre Änderungen daran ließen sich nicht speichern:',
   ERR_MOBILE_METADATA_CHANGED: 'Der Server wurde anders eingerichtet.',
   LBL_ROLLBACK_BUTTON: 'Zurücknehmen',
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Soll diese Änderung zurückgenommen werden?',

@@ -88,13 +88,11 @@ export const records = {
     'The related record does not exist any more.',
     'Den zugehörigen Datensatz gibt es nicht mehr.',
   ),
-  WARN_MOBILE_LINK_LOST:
-    '{{module}} „{{name}}“ wurde von jemand anderem gelöscht und ließ sich nicht hinzufügen.',
-  WARN_MOBILE_LINKS_LOST:
-    'Diese Datensätze wurden von jemand anderem gelöscht und ließen sich nicht hinzufügen:',
+  WARN_MOBILE_LINK_LOST: '{{module}} „{{name}}“ wurde inzwischen gelöscht und ließ sich nicht hinzufügen.',
+  WARN_MOBILE_LINKS_LOST: 'Diese Datensätze wurden inzwischen gelöscht und ließen sich nicht hinzufügen:',
   WARN_MOBILE_LINK_REFUSED:
     '{{module}} „{{name}}“ ließ sich nicht hinzufügen: Sie dürfen den Datensatz nicht ändern.',
-  WARN_STATUS_CHANGED: 'Jemand hat den Status geändert: {{{status}}}',
+  WARN_STATUS_CHANGED: 'Der Status wurde inzwischen geändert: {{{status}}}',
   ERR_MOBILE_RECORD_INCOMPLETE:
     'Dafür ist eine Verbindung nötig, denn auf diesem Gerät ist nur ein Teil des Datensatzes.',
   ERR_MOBILE_RECORD_NOT_STORED:
@@ -119,7 +117,7 @@ export const records = {
 
   LBL_LEAD_CONVERSION_SUCCESS: 'Der Lead {{{name}}} wurde umgewandelt',
   LBL_LEAD_ALREADY_CONVERTED: 'Dieser Lead wurde schon umgewandelt.',
-  LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS: 'Jemand anders hat diesen Lead schon umgewandelt.',
+  LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS: 'Dieser Lead wurde schon umgewandelt.',
   LBL_MOBILE_LEAD_CONVERTED_BEFORE: 'Dieser Lead wurde schon umgewandelt, aber ohne die letzten Änderungen.',
   LBL_LEAD_CONVERSION_MISSING_REQUIRED: 'Es fehlen noch: {{{missingRecords}}}',
   LBL_MOVE_RELATED_ACTIVITIES_PROMPT: 'Sollen die Aktivitäten zum Kontakt übernommen werden?',

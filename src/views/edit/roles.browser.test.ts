@@ -291,7 +291,7 @@ test.each([
 
 test.each([
   ['taken over', 'PUT', 'you may not change it'],
-  ['deleted', 'DELETE', 'deleted by somebody else'],
+  ['deleted', 'DELETE', 'has since been deleted'],
 ])(
   'a quote is saved although a colleague has %s its revenue line item meanwhile',
   async (_what, method, reason) => {
