@@ -85,6 +85,19 @@ test("turns a file into a document of the dashboard's own module", async () => {
   expect(JSON.parse(String(body))).toMatchObject({ fileId: 'f', recordModule: 'Dashboards', recordId: 'd1' });
 });
 
+test("the phone's viewer gets a downloaded file by the name of its copy, never by that of another folder", async () => {
+  const saveFile = vi.fn(async () => ({ name: '.._store.db' }));
+  Object.assign(app, { isNative: true, localFileStore: { saveFile } });
+  const openDoc = vi.spyOn(app.deviceServices, 'openDoc').mockResolvedValue();
+  await tap('Prices');
+  await answerFiles([{ id: 'f', name: '../store.db' }]);
+  await tap('Actions: ../store.db');
+  await tap('Download');
+  await network.answer('CloudDrive/download', { success: true, content: btoa('Two ovens') });
+  const file = expect.objectContaining({ filename: '.._store.db', deleteOnClose: true });
+  await expect.poll(() => openDoc.mock.lastCall).toEqual([[{ '../store.db': file }]]);
+});
+
 test('a second tap does not create a second folder, and the list reloads after a failure', async () => {
   const button = page.getByRole('button', { name: 'Create a folder' }).element();
   // The first tap covers the button with a mask, but a keyboard can still reach it.

@@ -50,12 +50,19 @@ async function download({ drive, item }: Subject): Promise<void> {
     return;
   }
   const content = await showProgress('read', () => drive.download(item));
-  const filename = item.name || 'unknown';
-  const fsEntry = app.isNative
-    ? await app.localFileStore.saveFile({ fileName: filename, content, useCacheFolder: true })
-    : content;
-  const document = { filename, file_mime_type: content.type, fsEntry, deleteOnClose: true, fieldName: '' };
-  await app.deviceServices.openDoc([{ [filename]: document }]);
+  const fileName = item.name || 'unknown';
+  const file = app.isNative
+    ? await app.localFileStore.saveFile({ fileName, content, useCacheFolder: true })
+    : undefined;
+  const document = {
+    // The viewer deletes the file with this name. That of the drive can lead to another folder.
+    filename: file?.name ?? fileName,
+    file_mime_type: content.type,
+    fsEntry: file ?? content,
+    deleteOnClose: true,
+    fieldName: '',
+  };
+  await app.deviceServices.openDoc([{ [fileName]: document }]);
 }
 
 async function createDocument({ drive, item, owner }: Subject): Promise<void> {
