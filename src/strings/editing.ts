@@ -19,6 +19,8 @@ export const editing = {
     'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
   LBL_MOBILE_EMAILS_NOT_SENT:
     'These emails could not be sent when you were offline. They are drafts now: open them to send them.',
+  LBL_MOBILE_EMAIL_SENT_ELSEWHERE:
+    'The email “{{{subject}}}” was sent elsewhere, without the changes that you made offline.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '“{{{text}}}” is not an email address yet: choose from the results, or type the whole address.',
   LBL_MOBILE_EMAIL_SENT_BEFORE: 'This email has already gone to {{{people}}}, without your last changes.',

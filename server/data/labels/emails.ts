@@ -25,6 +25,8 @@ export const emailLabels = {
     'Die E-Mail „{{{subject}}}“ konnte ohne Verbindung nicht gesendet werden. Sie ist jetzt ein Entwurf: Öffnen Sie sie, um sie zu senden.',
   LBL_MOBILE_EMAILS_NOT_SENT:
     'Diese E-Mails konnten ohne Verbindung nicht gesendet werden. Sie sind jetzt Entwürfe: Öffnen Sie sie, um sie zu senden.',
+  LBL_MOBILE_EMAIL_SENT_ELSEWHERE:
+    'Die E-Mail „{{{subject}}}“ wurde woanders gesendet, ohne Ihre offline gemachten Änderungen.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '„{{{text}}}“ ist noch keine E-Mail-Adresse: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
   LBL_MOBILE_EMAIL_SENT_BEFORE:

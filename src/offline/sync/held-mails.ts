@@ -36,9 +36,10 @@ export async function settleMail(log: ChangeLog, row: LogRow, outcome: PushOutco
     const news = { id: row._tx_bean_id, sentence, name: subject };
     addToLastingAlert('mails_not_sent', app.lang.get('LBL_MOBILE_EMAILS_NOT_SENT'), news);
   }
-  if (outcome.kind === 'conflict' && outcome.record.state === 'Archived') {
+  const isNew = row._tx_action === SyncActions.CREATE;
+  if (outcome.kind === 'conflict' && outcome.record.state === 'Archived' && (isNew || isHeldMail(row))) {
     // Nobody can correct a mail that was sent.
-    const rest = row._tx_action === SyncActions.CREATE ? {} : omit(row._tx_updated_fields, 'state');
+    const rest = isNew ? {} : omit(row._tx_updated_fields, 'state');
     await log.rewrite(row._tx_uid, rest);
   }
 }

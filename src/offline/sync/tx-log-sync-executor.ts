@@ -30,6 +30,7 @@ import { ConflictQuestions } from './conflict-questions';
 import { judgeHeldFile } from './held-files';
 import { keepAsDraft, settleMail } from './held-mails';
 import { judgeError } from './judge-answer';
+import { findSentMail, leaveSentMail } from './sent-mails';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
@@ -176,6 +177,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   /** If somebody else has changed the same values, the user decides, unless they have deleted the record since. */
   async #judgeConflict(row: LogRow, outcome: PushOutcome, stored?: StoredRecord): Promise<PushOutcome> {
     const isMet = outcome.kind === 'conflict' || outcome.kind === 'compared';
+    if (isMet) await leaveSentMail(this.#storage, row, outcome.record);
     if (!isMet || row._tx_action !== UPDATE) return outcome;
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);
@@ -202,6 +204,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #deliver(row: LogRow, record?: StoredRecord): Promise<PushOutcome> {
     const { _tx_action: action } = row;
     if (action === FAVORITE || action === FOLLOW) return this.#sendMark(row);
+    const mail = await findSentMail(this.#storage, this.#server, row);
+    if (mail) return { kind: 'conflict', record: mail };
     if (isLinkRow(row)) return this.#sendLink(row, record);
     const earlier = row._tx_sent && action === CREATE && (await this.#arrivals.findCreated(row));
     if (earlier) return earlier;

@@ -364,3 +364,43 @@ test('a mail waits for its files when the server has failed, and tries again to 
   expect(await save(form, 'Ready')).toBe('saved');
   expect(await readOutbox()).toMatchObject([{ files: ['right.pdf'] }]);
 });
+
+const isWaitingForServer = async (device: TestDevice) => {
+  await device.layers.syncManager.sync();
+  return (await device.readLog()) !== '[[]]';
+};
+
+test.each<[what: string, change: (form: EditView, mail: TarvoBean) => void, texts: string[], tags: number]>([
+  ['recipients', () => {}, [], 0],
+  [
+    'recipients, files and text',
+    (form, mail) => {
+      addFiles(form, 'plan.pdf');
+      mail.set({ description_html: '<p>Better text</p>', tag: [{ name: 'Ovens' }] });
+    },
+    ['Better text'],
+    1,
+  ],
+])(
+  'a mail that was sent elsewhere does not get the %s that were changed offline, and the user learns of it',
+  async (_what, change, texts, tags) => {
+    const device = await startDevice();
+    const { id, form, record } = await openDraft();
+    form.unsaved?.begin();
+    removeRecipient(record);
+    addRecipient(record, bo);
+    change(form, record);
+    await saveOffline(form);
+    await sendAsColleague('PUT', `Emails/${id}`, { state: 'Ready', outbound_email_id: 'mail-teresa' });
+    await expect.poll(() => isWaitingForServer(device)).toBe(false);
+    const mail = await read(`Emails/${id}`);
+    expect(mail).toMatchObject({ state: 'Archived', description_html: 'Hi' });
+    expect(recordsOf(mail.to_collection)).toMatchObject([ann]);
+    expect([recordsOf(mail.attachments_collection), mail.tag]).toMatchObject([[], { length: tags }]);
+    for (const text of ['without the changes that you made offline', ...texts])
+      await expect.element(page.getByText(text)).toBeVisible();
+    const { record: shown } = await openForm(`Emails/${id}/edit`);
+    expect([shown.get('description_html'), getAddresses(shown)]).toEqual(['Hi', ['ann@x.example']]);
+    expect(shown.getRecords('attachments_collection')).toHaveLength(0);
+  },
+);
