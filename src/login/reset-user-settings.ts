@@ -43,6 +43,7 @@ export async function resetUserSettings({ keepsUser = false } = {}): Promise<voi
   app.localSecurityManager.resetCredentials();
   app.localSecurityManager.resetTempCredential();
   app.navigation.history.forgetAddress();
+  app.drafts?.forgetScreens();
   setFontSize(app.loginManager.getSetting('fontSize'));
   syncTheme();
   await Promise.all([cleanStores(), app.callerId?.reset({ isHardReset: true, isForced: true })]);

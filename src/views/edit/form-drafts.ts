@@ -39,7 +39,7 @@ export class FormDrafts extends Drafts<KeptDraft> {
   readonly #screens = new Set<GuardedScreen>();
   /** A browser stores none. */
   readonly #store?: DraftStore;
-  /** The latest user who has had a form since the app started. Their screens return by themselves. */
+  /** The latest user who has had a form. Their screens return by themselves until somebody else signs in, or the app is closed. */
   #user?: string;
   /** What the device has of a user. */
   #former?: { user: string; drafts: Promise<Map<string, KeptDraft>>; isRead?: boolean };
@@ -143,6 +143,11 @@ export class FormDrafts extends Drafts<KeptDraft> {
       opening ? () => openStored(opening, place) : [],
     );
     app.navigation.history.resume({ url: address, data, openings });
+  }
+
+  /** Somebody else is signing in, so the app forgets the address of the closed screens. The forms return as after a restart. */
+  forgetScreens(): void {
+    this.#user = undefined;
   }
 
   get #hasRead(): boolean {
