@@ -73,22 +73,25 @@ journey(
   },
 );
 
-journey('a form returns to its user after somebody else has decided not to sign in', async ({ app, page }) => {
-  await enter(page, 'sally');
-  await getTitle(page, 'Global Search').waitFor();
-  await rename(page, 'Bakery', 'Mill');
-  await page.goto('/#Contacts/create');
-  await page.getByLabel('Last name').fill('Nightingale');
-  await app.fail({ path: '*', status: 401, body: { error: 'invalid_grant' } });
-  await page.context().setOffline(false);
-  await page.getByText('Your session expired.').waitFor();
-  await app.recover();
-  await signIn(page, 'max');
-  await answer(page, 'Cancel');
-  await enter(page, 'sally');
-  await expect.poll(() => page.getByLabel('Last name').inputValue()).toBe('Nightingale');
-  await expect.poll(() => readName(app.address)).toBe('Mill');
-});
+journey(
+  'a form returns to its user after somebody else has decided not to sign in',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    await rename(page, 'Bakery', 'Mill');
+    await page.goto('/#Contacts/create');
+    await page.getByLabel('Last name').fill('Nightingale');
+    await app.fail({ path: '*', status: 401, body: { error: 'invalid_grant' } });
+    await page.context().setOffline(false);
+    await page.getByText('Your session expired.').waitFor();
+    await app.recover();
+    await signIn(page, 'max');
+    await answer(page, 'Cancel');
+    await enter(page, 'sally');
+    await expect.poll(() => page.getByLabel('Last name').inputValue()).toBe('Nightingale');
+    await expect.poll(() => readName(app.address)).toBe('Mill');
+  },
+);
 
 journey('a conflict waits until the user decides, and asks nobody who signs out', async ({ app, page }) => {
   // Each question sends the app to the background, as on some phones.
