@@ -436,9 +436,9 @@ export class EditView extends RecordView implements ActionHandlers {
     return layouts.some(({ context }) => this.#isPart(context.get('parentModel')));
   }
 
-  /** Whether what the user has entered can become part of this version. Otherwise the form stays as it is. */
-  canContinueFrom(_server: Attributes): boolean {
-    return true;
+  /** Whether the form stays as it is when it learns of this version. The next save meets the server's version. */
+  leavesAside(_version: Attributes): boolean {
+    return this.isEditedAbove;
   }
 
   /** Line items are saved with the form's record. */

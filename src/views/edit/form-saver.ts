@@ -109,7 +109,7 @@ export class FormSaver {
   /** The device has stored a newer version of the record while the form is open. */
   async meetStored(): Promise<void> {
     const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
-    if (stored && !this.isRunning && !this.#form.isEditedAbove) await this.#recordSaver.meet(stored);
+    if (stored && !this.isRunning && !this.#form.leavesAside(stored)) await this.#recordSaver.meet(stored);
   }
 
   // The steps

@@ -42,7 +42,7 @@ beforeEach(async () => {
 class Form implements RecordForm {
   readonly record: TarvoBean;
   readonly context = new Context();
-  readonly isEditedAbove = false;
+  leavesAside = () => false;
   readonly #unsaved: UnsavedForm;
   readonly #saver: RecordSaver;
 

@@ -10,8 +10,6 @@ import type { UnsavedRecord } from './unsaved-record';
 export interface RecordForm {
   _getChangedFields(): string[];
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean>;
-  /** Whether the user's changes can become part of this version. If not, the server refuses them when they are sent. */
-  canContinueFrom?(server: Attributes): boolean;
   /** Shows the progress alert again. */
   syncAlert(request: { pause: true }): void;
   /**
@@ -39,7 +37,6 @@ export class RecordSaver {
    * before it is saved.
    */
   async meet(server: Attributes): Promise<boolean> {
-    if (this.#form.canContinueFrom?.(server) === false) return true;
     const hasConflicts = this.#unsaved.findConflicts(server).length > 0;
     return (!hasConflicts || (await this.#letUserDecide(server))) && this.#merge(server);
   }

@@ -60,8 +60,7 @@ export interface Proposal {
 interface EnteringForm {
   context: Context;
   parts?: FormParts;
-  isEditedAbove: boolean;
-  canContinueFrom?(server: Attributes): boolean;
+  leavesAside(version: Attributes): boolean;
   /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[];
   /** Writes text that is still being typed to the record. */
@@ -100,8 +99,7 @@ export class UnsavedForm extends UnsavedRecord {
   /** Removes values from a response that must not overwrite the record. */
   #withhold(values: Attributes, method: unknown): Attributes {
     const isRead = method === 'read';
-    const stays = () => this.#form.isEditedAbove || this.#form.canContinueFrom?.(values) === false;
-    if (isRead && this.#stored && stays()) {
+    if (isRead && this.#stored && this.#form.leavesAside(values)) {
       this.#withheld = this.#stored;
       return {};
     }

@@ -247,10 +247,11 @@ export class EmailComposeView extends NotesEditView {
   }
 
   /** Nothing can be added to an e-mail that has gone. `sendMail` tells the user when they send or save theirs. */
-  override canContinueFrom({ state }: Attributes): boolean {
-    if (state !== 'Archived' || this.isArchived()) return true;
+  override leavesAside(version: Attributes): boolean {
+    const hasGone = version.state === 'Archived' && !this.isArchived();
     const isTried = this.model?.get('state') === 'Ready';
-    return !isTried && !this.#hasNewContent && !this.getTypingFields().length;
+    const isKept = hasGone && (isTried || this.#hasNewContent || this.getTypingFields().length > 0);
+    return isKept || super.leavesAside(version);
   }
 
   /** How the e-mail leaves the form. One that was sent before is only stored. */
@@ -566,14 +567,13 @@ export class EmailComposeView extends NotesEditView {
   /**
    * The device can have the date of a newer version, but not its recipients yet. The server then sees no conflict, so the form
    * asks for them before it sends a draft, which has no unsent changes by then. Without an answer, the draft isn't sent.
-   * `sendMail` deals with one that has gone already.
    */
   override async _readVersion(): Promise<Attributes | undefined> {
     const { model, unsaved } = this;
     const isDue = this.#isSending && app.offlineEnabled && !this.isCreate && !unsaved?.isUnanswered;
-    if (!model || !isDue) return super._readVersion();
-    const stored = await readVersion(model, { skipOfflineRead: true });
-    return stored.state === 'Draft' ? stored : undefined;
+    const stored =
+      model && isDue ? await readVersion(model, { skipOfflineRead: true }) : await super._readVersion();
+    return stored && !this.leavesAside(stored) ? stored : undefined;
   }
 
   override async _syncAttachments(): Promise<SaveStop | undefined> {
