@@ -23,7 +23,7 @@ export const editing = {
     'The email “{{{subject}}}” was sent elsewhere, without the changes that you made offline.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '“{{{text}}}” is not an email address yet: choose from the results, or type the whole address.',
-  LBL_MOBILE_EMAIL_SENT_BEFORE: 'This email has already gone to {{{people}}}, without your last changes.',
+  LBL_MOBILE_EMAIL_SENT_BEFORE: 'This email has already gone to {{{people}}}, but not as it is here.',
   LBL_MOBILE_EMAIL_DISCARDED_SENT: 'The email that you have discarded had already gone to {{{people}}}.',
   LBL_MOBILE_EMAIL_DISCARDED_UNCLEAR:
     'The email that you have discarded may already have gone to {{{people}}}. Look for it in your emails when you are online.',

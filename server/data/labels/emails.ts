@@ -30,7 +30,7 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '„{{{text}}}“ ist noch keine E-Mail-Adresse: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
   LBL_MOBILE_EMAIL_SENT_BEFORE:
-    'Diese E-Mail ist schon an {{{people}}} gegangen, ohne Ihre letzten Änderungen.',
+    'Diese E-Mail ist schon an {{{people}}} gegangen, aber nicht so, wie sie hier steht.',
   LBL_MOBILE_EMAIL_DISCARDED_SENT: 'Die verworfene E-Mail war schon an {{{people}}} gegangen.',
   LBL_MOBILE_EMAIL_DISCARDED_UNCLEAR:
     'Die verworfene E-Mail ist vielleicht schon an {{{people}}} gegangen. Schauen Sie in Ihren E-Mails nach, wenn Sie online sind.',

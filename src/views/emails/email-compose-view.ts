@@ -1,4 +1,4 @@
-import { compact, intersection, mapValues, uniqBy, without } from 'lodash-es';
+import { compact, intersection, mapValues, omit, uniqBy, without } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
@@ -34,7 +34,7 @@ import { findFiles, isOpen } from './fields/email-attachments/attached-documents
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { ATTACHMENTS, findDifferences, getContent, nameRecipients, RECIPIENTS } from './mail-content';
-import { fileSent, findWaiting, hasGone, SentBefore, sendMail, tellOfDiscarded } from './send-mail';
+import { fileSent, findSent, findWaiting, SentBefore, sendMail, tellOfDiscarded } from './send-mail';
 import { TypedRecipients } from './typed-recipients';
 
 const COPIES = RECIPIENTS.slice(1);
@@ -655,13 +655,17 @@ export class EmailComposeView extends NotesEditView {
     const { model, unsaved } = this;
     const id = model?.id ?? unsaved?.newId;
     const isAsked = this.way !== 'archive' && unsaved?.isUnanswered;
-    const isSent = model && id && isAsked && (await hasGone(model, id));
-    if (isSent) return;
     try {
+      const sent = id && isAsked && (await findSent(id));
+      if (sent) throw new SentBefore(sent);
       await super._saveModel(fields);
     } catch (error) {
       if (!(error instanceof SentBefore) || !model || !id) throw error;
-      await fileSent(model, id, error);
+      // It doesn't matter that a colleague has sent it from their own account, unless the user has chosen another one.
+      const isChosen = unsaved?.enteredFields.includes(ACCOUNT.name ?? '');
+      const content = omit(getContent(model), isChosen ? [] : (ACCOUNT.name ?? ''));
+      if (findDifferences(error.sent, content).length) throw error;
+      await fileSent(model, id, error.sent);
     }
   }
 

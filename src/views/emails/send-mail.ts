@@ -10,14 +10,7 @@ import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { listRefusedFiles } from '../../offline/storage/log/refused-files';
 import { sendRequest } from '../edit/save-progress';
-import {
-  ATTACHMENTS,
-  CONTENT_FIELDS,
-  findDifferences,
-  getContent,
-  nameRecipients,
-  RECIPIENTS,
-} from './mail-content';
+import { ATTACHMENTS, CONTENT_FIELDS, nameRecipients, RECIPIENTS } from './mail-content';
 
 const MOST_CHANGES = 1000;
 
@@ -57,23 +50,19 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
 /** Where the archive files an e-mail. This can still change after the e-mail was sent. */
 const FILING = ['team_name', 'parent_type', 'parent_id', 'tag'];
 
-/** After a lost response, asks the server whether the e-mail was sent. Rejects if the server doesn't know. */
-export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
+/** After a lost response, asks the server for the e-mail if it was sent. Rejects if the server doesn't know. */
+export async function findSent(id: string): Promise<Attributes | undefined> {
   const fields = ['state', ...CONTENT_FIELDS, ...FILING].join(',');
   const answer = await sendRequest(
     (callbacks) => app.api.serverRequests.records('read', 'Emails', { id }, { fields }, callbacks),
     ({ isGone }) => isGone,
   );
   const stored = membersOf(answer);
-  if (!isSent(stored)) return false;
-  await fileSent(mail, id, new SentBefore(stored));
-  return true;
+  return isSent(stored) ? stored : undefined;
 }
 
-/** Saves where the user has filed an e-mail that has gone. Rejects if the user has changed the content. */
-export async function fileSent(mail: TarvoBean, id: string, error: SentBefore): Promise<void> {
-  const stored = error.sent;
-  if (findDifferences(stored, getContent(mail)).length) throw error;
+/** Saves where the user has filed an e-mail that has gone. */
+export async function fileSent(mail: TarvoBean, id: string, stored: Attributes): Promise<void> {
   mail.set({ id, state: 'Archived', date_modified: stored.date_modified });
   const changed = FILING.filter(
     (name) =>

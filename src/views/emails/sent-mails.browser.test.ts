@@ -181,7 +181,7 @@ test('offers to send a corrected mail as a new one if the former has gone althou
   form.save();
   await expect.poll(readOutbox).toHaveLength(2);
   expect(showConfirm).toHaveBeenCalledExactlyOnceWith(
-    'This email has already gone to ann@x.example, without your last changes.',
+    'This email has already gone to ann@x.example, but not as it is here.',
     expect.anything(),
   );
   expect((await readOutbox())[1]).toMatchObject({
@@ -227,11 +227,11 @@ test('what was added to a mail after a lost answer is saved, and the mail is not
   });
 });
 
-test('a tag that was added to a draft is saved if the user has sent the draft elsewhere', async () => {
+test('a tag that was added to a draft is saved if a colleague has sent the draft from another account', async () => {
   const { id, form, record } = await openDraft();
   form.unsaved?.begin();
   record.set('tag', [{ name: 'Ovens' }]);
-  await app.api.callAsync('update', app.api.buildURL(`Emails/${id}`), { state: 'Ready' });
+  await sendAsColleague('PUT', `Emails/${id}`, { state: 'Ready', outbound_email_id: 'mail-teresa' });
   expect(await save(form, 'Ready')).toBe('saved');
   expect(await read(`Emails/${id}`)).toMatchObject({ state: 'Archived', tag: [{ name: 'Ovens' }] });
   expect(await readOutbox()).toHaveLength(1);
@@ -336,7 +336,7 @@ test.each([
     same.model?.set('state', 'Ready');
     await same.save();
     expect(showConfirm).toHaveBeenCalledExactlyOnceWith(
-      'This email has already gone to ann@x.example, without your last changes.',
+      'This email has already gone to ann@x.example, but not as it is here.',
       expect.anything(),
     );
     expect(recordsOf((await read(`Emails/${id}`)).to_collection)).toHaveLength(1);
