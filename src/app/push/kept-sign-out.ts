@@ -20,7 +20,8 @@ export function keepSignOut({ request, isRefusal }: HttpError, { device_id }: Re
 export async function sendKeptSignOut(): Promise<void> {
   const kept = await app.keychain?.fetchWithNoCache(KEY);
   if (!kept) return;
-  const request: HttpParameters = JSON.parse(kept);
+  // The sign-in page of a Wi-Fi also answers with the status 200, but not with JSON.
+  const request: HttpParameters = { ...JSON.parse(kept), dataType: 'json', ignoresAnswer: true };
   const failure = await app.api.http.request({ ...request, timeout: app.api.timeout }).then(
     () => undefined,
     (error: unknown) => error,

@@ -80,10 +80,12 @@ test('the server learns of a sign-out without a network before it registers the 
     network.sent.pop();
     return { request, finish: () => network.answer('MobileDevices', { id: 'd1' }).then(() => done) };
   };
-  const first = await register();
-  await first.request.fail('error');
-  expect(await first.finish()).toBe(PushStatus.OK);
-  app.cache.cut('push_notifications');
+  for (const isFromWifi of [false, true]) {
+    const { request, finish } = await register();
+    await (isFromWifi ? request.answer('<html>Sign in to this Wi-Fi</html>') : request.fail('error'));
+    expect(await finish()).toBe(PushStatus.OK);
+    app.cache.cut('push_notifications');
+  }
   const { request, finish } = await register();
   expect([request.headers['OAuth-Token'], JSON.parse(String(request.body))]).toEqual([
     'token',
