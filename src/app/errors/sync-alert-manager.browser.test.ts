@@ -80,6 +80,16 @@ test('shows one alert for several loads until the last one has succeeded', () =>
   expect(getTexts()).toEqual([]);
 });
 
+test('keeps the app covered until the save is done if a load ends first', () => {
+  createAccount().fetch();
+  const load = lastRequest();
+  createAccount().save();
+  load.answer({});
+  expect([getTexts(), isCovered]).toEqual([['LBL_SAVING'], true]);
+  lastRequest().answer({});
+  expect([getTexts(), isCovered]).toEqual([['LBL_SAVED'], false]);
+});
+
 test.each<[string, () => void]>([
   ['fails', () => lastRequest().fail(500)],
   ['is aborted', () => lastRequest().abort()],

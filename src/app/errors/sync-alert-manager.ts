@@ -132,7 +132,9 @@ export class SyncAlertManager {
   /** Shows whether a request is running or finished. */
   showSyncAlert(method: string, target?: SyncAlertTarget, options: SyncAlertOptions = {}): void {
     const { requestFinished, backgroundFetch, hasCustomSuccessAlert } = options;
-    if (requestFinished) this.hideSyncAlert();
+    // A load can end while the user waits for a save.
+    if (requestFinished && method === 'read' && this.updateInProgress) app.alert.dismiss(READING);
+    else if (requestFinished) this.hideSyncAlert();
     else if (!backgroundFetch && !(method === 'read' && target instanceof BeanCollection)) this.showOverlay();
     if (requestFinished && hasCustomSuccessAlert) return;
     // A save can also find its change among those that wait already.

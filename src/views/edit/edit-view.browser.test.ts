@@ -101,8 +101,10 @@ test("waits for the server's rules before saving, and says so", async () => {
   });
   if (view.model) ServerAnswers.of(view.model).wait('rule', arrival, () => view.model?.set('status', 'Won'));
   requests.length = 0;
+  app.syncAlertManager.onSyncStart('read');
   view.save();
   await nextTurn();
+  app.syncAlertManager.onSyncSuccess('read');
   expect([requests.length, app.alert.getAll().size]).toEqual([0, 1]);
   answer();
   await expect.poll(() => requests[0]?.body).toMatchObject({ name: 'Mill', status: 'Won' });

@@ -101,9 +101,12 @@ export class FormSaver {
   async #waitForRules(): Promise<void> {
     if (!ServerAnswers.isAwaited(this.#records)) return;
     this.#leaveGuard.setBusy(true);
-    if (this.#form.serverSync) app.syncAlertManager.showSyncAlert('update', this.#unsaved.record);
+    const { record } = this.#unsaved;
+    const { serverSync } = this.#form;
+    if (serverSync) app.syncAlertManager.onSyncStart('update', record);
     await ServerAnswers.whenComplete(this.#records);
-    app.syncAlertManager.hideSyncAlert();
+    // Nothing is saved yet.
+    if (serverSync) app.syncAlertManager.onSyncSuccess('update', record, { message: null });
   }
 
   /** The device has stored a newer version of the record while the form is open. */

@@ -283,17 +283,17 @@ export class LeadConversionView extends SwitchContainerView {
     const action = await askForActivities();
     if (!action) return false;
     this.#leaveGuard.setBusy(true);
-    app.syncAlertManager.showSyncAlert('update', this.#lead);
+    app.syncAlertManager.onSyncStart('update', this.#lead);
     try {
       const request = this.#describeRequest(action);
       const converter = (await this.#findConverter(request)) ?? (await this.#send(request));
-      app.syncAlertManager.hideSyncAlert();
+      app.syncAlertManager.onSyncSuccess('update', this.#lead, { hasCustomSuccessAlert: true });
       const warning = WARNINGS[converter];
       if (warning) warnOfConvertedLead(warning);
       return converter === 'user';
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      app.syncAlertManager.hideSyncAlert();
+      app.syncAlertManager.onSyncSuccess('update', this.#lead, { hasCustomSuccessAlert: true });
       app.error.handleHttpError(error, undefined, { forceAlert: true });
       return false;
     }
