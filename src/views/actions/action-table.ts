@@ -40,6 +40,7 @@ import { MergeAction } from './merge-action';
 import { canHaveDocuments, openDocuments } from './open-documents';
 import { editListRecord, goTo } from './record-screens';
 import { canExtendList, canExtendRecord, extendRecord } from './related-records';
+import { shareRecord } from './share-record';
 import { signatureActions, signDocumentAction } from './signature-actions';
 import { SwitchAction } from './switch-action';
 
@@ -341,7 +342,7 @@ export const screenActions: ActionRow[] = [
     rank: 30,
     label: 'LBL_RECORD_SHARE_BUTTON',
     iconKey: 'menu.share',
-    handler: (_card: ActionView, record: TarvoBean) => app.deviceServices.shareRecord(record),
+    handler: shareRecord,
   },
   {
     name: 'convert-to-quote',

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { lastRequest } from '../../framework/records/test-app';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import { type ActionRequest, recordActionManager } from '../../ui/record-actions/record-action-manager';
 import { builtInActions } from './built-in-actions';
@@ -212,4 +213,16 @@ test.each([
   const action = getActions('toolbar', card, account).find((each) => each.name === name);
   recordActionManager.callAction(action, card, account);
   expect(handOver.mock.calls[0]?.[0]).toEqual(values);
+});
+
+test('shares a record with its name, also while its screen is loading', async () => {
+  const shareRecord = vi.fn();
+  Object.assign(app.deviceServices, { shareRecord });
+  Object.assign(app.controller.layoutManager, { watchShown: () => () => true });
+  const account = app.data.createBean('Accounts', { id: '1' });
+  const action = getActions('right-menu-detail', card, account).find(({ name }) => name === 'share');
+  recordActionManager.callAction(action, card, account);
+  expect(shareRecord).not.toHaveBeenCalled();
+  lastRequest().answer({ id: '1', name: 'Bakery' });
+  await expect.poll(() => shareRecord.mock.calls[0]?.[0].get('name')).toBe('Bakery');
 });
