@@ -1,7 +1,7 @@
 import { app } from '../framework/app';
 import { isServerAddress } from '../framework/utils/urls';
 import { getTokenFor, type OpenedDocument } from './documents';
-import { showDownload } from './download-file';
+import { isForeignPage, showDownload } from './download-file';
 import { reportViewerError } from './viewer-errors';
 
 /**
@@ -23,7 +23,8 @@ async function download(url: string, opened: OpenedDocument): Promise<void> {
   const token = getTokenFor(opened);
   try {
     const answer = await fetch(url, { headers: token ? { 'OAuth-Token': token } : {} });
-    if (answer.ok) hand(await answer.blob(), opened);
+    if (isForeignPage(answer)) reportViewerError({ errorCode: 4 });
+    else if (answer.ok) hand(await answer.blob(), opened);
     else reportViewerError({ errorCode: 1, httpErrorCode: answer.status });
   } catch {
     reportViewerError({ errorCode: 4 });

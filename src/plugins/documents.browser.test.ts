@@ -103,15 +103,18 @@ test.each([
   ['application/pdf', 'shown in a new tab', { download: '', target: '_blank' }],
 ])('in a browser a document of the type %s is %s', async (type, _how, expected) => {
   vi.spyOn(window, 'fetch').mockResolvedValue(
-    new Response('<script>', { headers: { 'content-type': type } }),
+    new Response('<script>', { headers: { 'content-type': type, 'content-disposition': 'attachment' } }),
   );
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
   await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan' } }]);
   await expect.poll(() => click.mock.contexts[0]).toMatchObject(expected);
 });
 
-test('a failed download is reported, and the error response is not shown as the document', async () => {
-  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('Not found', { status: 404 }));
+test.each([
+  ['an error response', new Response('Not found', { status: 404 })],
+  ['the sign-in page of a Wi-Fi', new Response('Sign in', { headers: { 'content-type': 'text/html' } })],
+])('a failed download is reported, and %s is not shown as the document', async (_what, response) => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(response);
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
   await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan' } }]);
   await expect.poll(() => document.querySelector('#alerts .alert')).not.toBeNull();

@@ -12,13 +12,24 @@ test.each([
   expect(readFileName(disposition)).toBe(name);
 });
 
+/** The reason that the user is told. */
+const NO_CONNECTION = { errorCode: 4 };
+
 test('takes a page for a file only if it has a name, because a proxy can answer instead of the server', async () => {
   startApp();
   const answer = (headers = {}) =>
     vi.fn(async () => new Response('<p>', { headers: { 'Content-Type': 'text/html', ...headers } }));
   vi.stubGlobal('fetch', answer());
-  await expect(fetchFile('offer')).rejects.toThrow('The download has failed');
+  await expect(fetchFile('offer')).rejects.toMatchObject(NO_CONNECTION);
   vi.stubGlobal('fetch', answer({ 'Content-Disposition': 'attachment; filename=offer.html' }));
   expect((await fetchFile('offer')).name).toBe('offer.html');
+  vi.unstubAllGlobals();
+});
+
+test('a download that stops in the middle fails with a reason', async () => {
+  startApp();
+  const stop = new ReadableStream({ pull: (file) => file.error(new TypeError('network error')) });
+  vi.stubGlobal('fetch', async () => new Response(stop));
+  await expect(fetchFile('offer')).rejects.toMatchObject(NO_CONNECTION);
   vi.unstubAllGlobals();
 });

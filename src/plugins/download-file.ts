@@ -68,25 +68,29 @@ export async function fetchFile(
   const token = isServerAddress(url) && app.api.getOAuthToken();
   const headers: HeadersInit = token ? { 'OAuth-Token': token } : {};
   const answer = await fetch(url, { headers, signal }).catch(() => undefined);
-  if (!answer?.ok || isForeignPage(answer)) {
-    const { status } = answer ?? {};
-    const reason = status ? { errorCode: 1, httpErrorCode: status } : { errorCode: 4 };
-    throw Object.assign(new Error(`The download has failed with status ${status}`), reason);
-  }
+  if (!answer || isForeignPage(answer)) throw createFailure({ errorCode: 4 });
+  if (!answer.ok) throw createFailure({ errorCode: 1, httpErrorCode: answer.status });
   const watch = new TransformStream<Uint8Array, Uint8Array>({
     transform(piece, file) {
       onData?.();
       file.enqueue(piece);
     },
   });
-  const content = await new Response(answer.body?.pipeThrough(watch), answer).blob();
+  const content = await new Response(answer.body?.pipeThrough(watch), answer).blob().catch(() => {
+    throw createFailure({ errorCode: 4 });
+  });
   const name = readFileName(answer.headers.get('Content-Disposition')) || fallbackName;
   return new File([content], name, { type: content.type });
 }
 
+/** Describes a failed download as the phone's file viewer does. */
+const createFailure = (reason: { errorCode: number; httpErrorCode?: number }) =>
+  Object.assign(new Error(`The download has failed: ${JSON.stringify(reason)}`), reason);
+
 /** A proxy or the sign-in page of a Wi-Fi has answered. The server names its files, also those that are pages. */
-function isForeignPage({ headers }: Response): boolean {
-  return Boolean(headers.get('Content-Type')?.startsWith('text/html')) && !headers.has('Content-Disposition');
+export function isForeignPage({ ok, headers }: Response): boolean {
+  const isPage = headers.get('Content-Type')?.startsWith('text/html');
+  return ok && Boolean(isPage) && !headers.has('Content-Disposition');
 }
 
 /** Lets the browser save a file. */
