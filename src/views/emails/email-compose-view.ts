@@ -556,10 +556,12 @@ export class EmailComposeView extends NotesEditView {
   }
 
   override _getSavingTasks(extraFields: string[]): SaveStep[] {
+    // What people got with an archived e-mail can't be corrected any more, only where it is filed.
+    const isChecked = this.way !== 'draft' && !this.isArchived();
     const steps: SaveStep[] = [
       { name: 'recipients', run: async () => this.#checkTypedRecipients() },
       { name: 'documents', run: () => this.#checkDocuments() },
-      ...(this.way === 'draft' ? [] : [{ name: 'question', run: () => this.#checkBeforeSending() }]),
+      ...(isChecked ? [{ name: 'question', run: () => this.#checkBeforeSending() }] : []),
     ];
     return [...steps, ...super._getSavingTasks(extraFields)];
   }

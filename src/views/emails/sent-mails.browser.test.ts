@@ -65,7 +65,9 @@ function addFiles(form: EditView, ...names: string[]): void {
   field.addFiles(names.map((name) => new File([name], name)));
 }
 
-async function save(form: EditView, state: 'Draft' | 'Ready'): Promise<string> {
+type State = 'Archived' | 'Draft' | 'Ready';
+
+async function save(form: EditView, state: State): Promise<string> {
   form.model?.set({ state });
   return (await form.save([], { skipResultHandling: true })).result;
 }
@@ -243,10 +245,10 @@ async function startDevice(): Promise<TestDevice> {
   return device;
 }
 
-async function saveOffline(form: EditView): Promise<void> {
+async function saveOffline(form: EditView, state: State = 'Draft'): Promise<void> {
   const { network: connection } = app;
   Object.assign(app, { network: { type: 'none' } });
-  expect(await save(form, 'Draft')).toBe('saved');
+  expect(await save(form, state)).toBe('saved');
   form.discardChanges();
   Object.assign(app, { network: connection });
 }
@@ -363,6 +365,19 @@ test('a mail waits for its files when the server has failed, and tries again to 
   await device.layers.syncManager.sync();
   expect(await save(form, 'Ready')).toBe('saved');
   expect(await readOutbox()).toMatchObject([{ files: ['right.pdf'] }]);
+});
+
+test('an archived mail without recipients can be filed twice while offline', async () => {
+  const device = await startDevice();
+  const id = await create('Emails', { name: 'Offer', state: 'Archived' });
+  for (const change of [{ tag: [{ name: 'Ovens' }] }, { parent_type: 'Accounts', parent_id: 'account-1' }]) {
+    const { form, record } = await openForm(`Emails/${id}/edit`);
+    form.unsaved?.begin();
+    record.set(change);
+    await saveOffline(form, 'Archived');
+  }
+  await expect.poll(() => isWaitingForServer(device)).toBe(false);
+  expect(await read(`Emails/${id}`)).toMatchObject({ tag: [{ name: 'Ovens' }], parent_id: 'account-1' });
 });
 
 const isWaitingForServer = async (device: TestDevice) => {
