@@ -1,8 +1,9 @@
-import { intersection, isEmpty } from 'lodash-es';
+import { intersection, isEmpty, mapValues } from 'lodash-es';
 import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { getReadableText } from '../../app/utils/readable-text';
 import { app } from '../../framework/app';
 import { isolate } from '../../framework/language/isolate';
+import type { Attributes } from '../../framework/records/model';
 import type { ServerCalls } from '../requests/server-calls';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
@@ -44,14 +45,17 @@ export async function leaveSentMail(storage: OfflineStorage, row: LogRow, mail: 
   if (last) await log.resolve(last, { kind: 'given up', record: mail, fields: [...CONTENT, 'state'] });
   else await copies.saveRecords({ module: 'Emails', records: [mail], isWhole: true });
   announceUpdate('Emails', mail.id);
-  const fields = changes.map(({ _tx_updated_fields }) => _tx_updated_fields ?? {});
-  if (!people.length && !fields.some((each) => intersection(CONTENT, Object.keys(each)).length)) return;
-  const texts = TEXTS.flatMap((name) => fields.find((each) => name in each)?.[name]?.after ?? []);
+  const values = changes.map(({ _tx_updated_fields }) => mapValues(_tx_updated_fields ?? {}, 'after'));
+  const latest: Attributes = Object.assign({}, ...values.reverse());
+  // The user can have made the same change where the e-mail was sent.
+  const lost = CONTENT.filter((name) => name in latest && latest[name] !== mail[name]);
+  if (!people.length && !lost.length) return;
+  const texts = intersection(TEXTS, lost).map((name) => getReadableText(String(latest[name] ?? '')));
   showLastingAlert(`sent_elsewhere_${mail.id}`, {
     messages: app.lang.get('LBL_MOBILE_EMAIL_SENT_ELSEWHERE', undefined, {
       subject: isolate(String(mail.name ?? '')),
     }),
-    list: texts.map((text) => getReadableText(String(text))),
+    list: texts,
     isForCopying: !isEmpty(texts),
     readingTime: Infinity,
   });
