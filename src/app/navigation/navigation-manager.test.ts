@@ -80,35 +80,6 @@ test.each([
     ['#Accounts', '#Accounts/1', '#Contacts/2', '#Accounts'],
   ],
   [
-    'Up from a record in the list beside a linked one leads to this list',
-    [open('Contacts'), tap('Contacts/2'), open('Accounts/1'), tap('Accounts/3'), up],
-    ['#Contacts', '#Contacts/2', '#Accounts/1', '#Accounts/3', '#Accounts'],
-  ],
-  [
-    'a save returns to the record that was edited from the list beside a linked one',
-    [open('Contacts'), tap('Contacts/2'), open('Accounts/1'), tap('Accounts/3/edit'), save({}), up],
-    ['#Contacts', '#Contacts/2', '#Accounts/1', '#Accounts/3/edit', '#Accounts/3', '#Accounts'],
-  ],
-  [
-    'Up from a record in the list beside a new related one leads to the related records',
-    [
-      open('Accounts'),
-      tap('Accounts/1'),
-      open('Accounts/1/link/contacts/create'),
-      save({ ...created, parentModule: 'Accounts', parentModelId: '1' }),
-      tap('Accounts/1/link/contacts/2'),
-      up,
-    ],
-    [
-      '#Accounts',
-      '#Accounts/1',
-      '#Accounts/1/link/contacts/create',
-      '#Accounts/1/link/contacts/9',
-      '#Accounts/1/link/contacts/2',
-      '#Accounts/1/link/contacts',
-    ],
-  ],
-  [
     'Up from a record opened in a dashlet leads to the dashboard',
     [open('Dashboards/d1'), open('Dashboards/d1/x1'), openFromDashlet('Contacts/2'), up],
     ['#Dashboards/d1', '#Dashboards/d1/x1', '#Contacts/2', '#Dashboards/d1'],

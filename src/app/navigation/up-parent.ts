@@ -1,12 +1,9 @@
-import { findLast } from 'lodash-es';
-import { app } from '../../framework/app';
 import { NavigationInitiator } from './navigation-initiator';
 import type { StepRecord } from './step-record';
-import { getListAbove } from './up-target';
 
 /** Step ids of the list and the dashboard that the user has left most recently. */
 export interface ContextRefs {
-  /** A list. Missing if a tablet has only shown it beside a record. */
+  /** A list. */
   contextList?: number;
   /** A dashboard, or a record with a dashboard. */
   contextRec?: number;
@@ -32,8 +29,6 @@ const QUICK_CREATE_STEPS = ['relationships-create', 'record-createRelatedCall'];
 export function updateContextRefs(refs: ContextRefs, { from, to }: Move): ContextRefs {
   if (to.initiator === UP) return restoreContextRefs(refs, to);
   if (isListStep(from, to)) return { ...refs, contextList: from.id };
-  const listBeside = getListBeside(from, to);
-  if (listBeside) return { ...refs, contextList: findStepOf(listBeside)?.id };
   const isDashboardOpened =
     from.stepDef?.stepType === 'DETAIL' && to.stepDef?.name === 'record-dashboard-dashlet';
   if (from.stepDef?.name === 'home-dashboard' || isDashboardOpened) return { ...refs, contextRec: from.id };
@@ -72,18 +67,6 @@ export function findUpParent({ from, behind, to, isReplacing }: Move, refs: Cont
 function isListStep(from: StepRecord, to: StepRecord): boolean {
   const isDashletList = to.initiator === DASHLET_LIST && isStep(from, STEPS_WITH_DASHLET_LISTS);
   return from.stepDef?.stepType === 'LIST' || isDashletList;
-}
-
-/** On a tablet, the user can tap another row of the list beside a record. Returns the address of this list. */
-function getListBeside(from: StepRecord, to: StepRecord): string | undefined {
-  if (to.initiator !== LIST || from.stepDef?.stepType !== 'DETAIL') return undefined;
-  const list = getListAbove(from);
-  return list === getListAbove(to) ? list : undefined;
-}
-
-/** The address of a search also has its text. */
-function findStepOf(list: string): StepRecord | undefined {
-  return findLast(app.navigation.history.getSteps(), ({ url }) => url.split('?')[0] === list);
 }
 
 function isStep({ stepDef }: StepRecord, names: string[]): boolean {

@@ -30,12 +30,6 @@ export function findUpWay(canBeShown: (target: UpTarget) => boolean): UpWay {
   return { target, cutFrom };
 }
 
-/** Returns the address of the list above a record or its form. A tablet shows this list beside them. */
-export function getListAbove({ stepDef, screenOptions }: ScreenAddress): string | undefined {
-  const above = getMappedTarget(stepDef, screenOptions);
-  return !above || above.stepDef?.stepType === 'LIST' ? above?.url : getListAbove(above);
-}
-
 function getMappedTarget(step?: Step, options: RouteOptions = {}): UpTarget | undefined {
   const above = step?.getUpStep();
   return step && above
