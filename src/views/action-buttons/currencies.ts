@@ -1,4 +1,3 @@
-import { isOnline } from '../../app/utils/connection';
 import { canChangeCurrency, enterValues } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { convertAmount, isSameCurrency, listAmountFields } from '../../framework/records/amounts';
@@ -16,7 +15,7 @@ export const LINE_ITEMS = 'bundles';
 /** Loads a complete record, because a screen only has the values it shows. Without a connection, the device may lack some. */
 export async function loadWhole({ module, id }: TarvoBean, settings: SyncSettings = {}): Promise<TarvoBean> {
   const whole = app.data.createBean(module, { id });
-  await whole.fetchAsync({ ...settings, params: isOnline() ? { skipOfflineRead: true } : undefined });
+  await whole.fetchAsync({ ...settings, isServerFirst: true });
   return whole;
 }
 

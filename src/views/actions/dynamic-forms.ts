@@ -2,7 +2,6 @@ import { omit, union } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
 import type { ScreenLayout } from '../../app/screens/screen-layout';
 import type { ViewRequest } from '../../app/screens/screen-options';
-import { isOnline } from '../../app/utils/connection';
 import { ParentField } from '../../fields/parent/parent-field';
 import { RelateField } from '../../fields/relate/relate-field';
 import { canCreateModule } from '../../framework/access/record-abilities';
@@ -150,7 +149,7 @@ function closeAfterSave(form: EditView, take: (record: TarvoBean) => void): void
   });
 }
 
-/** Opens a form with a copy of the server's current version of the record. */
+/** Opens a form with a copy of the record's current version: the server's, or the user's own if it has yet to be sent. */
 export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const { module } = record;
   const isOnShow = app.controller.layoutManager.watchShown();
@@ -163,7 +162,7 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   source.setOption({ ...record.getOption() }).fetch({
     view: 'edit',
     fields: union(record.getOption()?.fields, getCopiedFields(module)),
-    params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
+    isServerFirst: true,
     success() {
       if (!isOnShow() || !checkWhole(source)) return;
       if (canCopyAmounts(source)) {

@@ -1,4 +1,3 @@
-import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { canBeCopied } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -13,7 +12,7 @@ export async function readWhole({
 }: Pick<TarvoBean, 'module' | 'id'>): Promise<TarvoBean | undefined> {
   const whole = app.data.createBean(module, { id });
   try {
-    await whole.fetchAsync({ params: isOnline() ? { skipOfflineRead: true } : undefined });
+    await whole.fetchAsync({ isServerFirst: true });
   } catch {
     // The error has already been reported to the user.
     return undefined;

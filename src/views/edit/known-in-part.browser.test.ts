@@ -84,6 +84,16 @@ test.each<[way: keyof typeof WAYS, path: string, lacking: Parameters<typeof lose
   expect(record.getRecords('invitees')?.length ?? 0).toBe(recordsOf(invitees).length);
 });
 
+test('a copy has the values that the server has yet to get', async () => {
+  await loseNetwork(ACCOUNT, { without: '' });
+  const account = app.data.createBean('Accounts', { id: 'account-1' });
+  await account.fetchAsync();
+  await account.saveAsync({ website: 'mill.example' }, { fields: ['website'] });
+  Object.assign(app, { network: { type: 'wifi' } });
+  WAYS.copy(account);
+  expect((await waitForForm()).record.get('website')).toBe('mill.example');
+});
+
 test('an amount can only be entered if the phone knows its currency', async () => {
   const getInput = () => document.querySelector('[name="annual_revenue"]');
   await loseNetwork(ACCOUNT, { fields: ['annual_revenue'] });
