@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import { stripHttpPrefix } from '../../framework/utils/urls';
 import { logError } from '../logger';
 import type { OpenAgain } from '../screens/screen-options';
 import { NavigationInitiator } from './navigation-initiator';
@@ -258,9 +259,9 @@ export class NavigationHistory {
   };
 }
 
-/** Users of different servers can have the same id. */
-export function describeUser(id = app.user.get('id')): string {
-  return `${app.config.siteUrl} ${id}`;
+/** Users of different servers can have the same id. A server that begins to use HTTPS is still the same. */
+export function describeUser(id = app.user.get('id'), siteUrl = app.config.siteUrl): string {
+  return stripHttpPrefix(`${siteUrl} ${id}`);
 }
 
 /** Reads the earlier steps, which the browser keeps with the current one. */

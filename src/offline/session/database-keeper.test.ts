@@ -56,6 +56,25 @@ test.each<[what: string, siteId: string, answers: boolean[], result: Result]>([
   expect([await takeOver(), questions.length > 0]).toEqual([isIn, !isIn]);
 });
 
+test.each([true, false])('an unsaved form is taken along, too, if the user agrees (%s)', async (isAgreed) => {
+  const phone = await TestPhone.create(new TestServer());
+  const { siteUrl } = app.config;
+  const info = vi.spyOn(app.metadata, 'getServerInfo').mockReturnValue({ site_id: 'sample-crm' });
+  onTestFinished(() => {
+    app.config.siteUrl = siteUrl;
+    info.mockRestore();
+  });
+  const showConfirm = vi.fn(async () => isAgreed);
+  const drafts = { hasAt: async (address: string) => siteUrl.endsWith(address), followServer: vi.fn(async () => {}) };
+  const settingsStore = { getSetting: () => true };
+  Object.assign(app, { dialogs: { showConfirm }, drafts, settingsStore, areas: { load: async () => {} } });
+  onTestFinished(() => Object.assign(app, { drafts: undefined, settingsStore: undefined }));
+  app.config.siteUrl = 'https://new.example';
+  expect(await new DatabaseKeeper(phone.layers).takeOver()).toBe(true);
+  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(drafts.followServer).toHaveBeenCalledTimes(isAgreed ? 1 : 0);
+});
+
 test('a user who signs out is only asked about changes that the server does not take', async () => {
   const server = new TestServer();
   const phone = await TestPhone.create(server);

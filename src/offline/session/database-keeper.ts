@@ -1,3 +1,5 @@
+import { logError } from '../../app/logger';
+import { readSetting } from '../../app/stores/general-settings';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { stripHttpPrefix } from '../../framework/utils/urls';
@@ -39,12 +41,16 @@ export class DatabaseKeeper {
    */
   async takeOver(): Promise<boolean> {
     const { setup } = this.#layers.storage;
-    if (!(await setup.hasForeignChanges())) return true;
+    const hasChanges = await setup.hasForeignChanges();
     const former = await setup.findFormerAddress();
+    const drafts = former ? await findDrafts(former) : undefined;
+    if (!hasChanges && !drafts) return true;
     if (former && (await isStillThatServer(former))) {
       await setup.followServer();
+      await drafts?.followServer(former).catch(logError);
       return true;
     }
+    if (!hasChanges) return true;
     const isAgreed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_FOREIGN_CHANGES'), {
       action: app.lang.get('LBL_OFFLINE_SIGN_IN'),
       isDestructive: true,
@@ -89,6 +95,18 @@ export class DatabaseKeeper {
 
   #count(): Promise<number | undefined> {
     return this.#layers.storage.setup.countChanges().catch(() => undefined);
+  }
+}
+
+/** Returns the drafts on the device if the user has some for the server's former address. */
+async function findDrafts(former: string): Promise<typeof app.drafts> {
+  if (!readSetting('hasDrafts')) return undefined;
+  try {
+    await app.areas.load('forms');
+    return (await app.drafts?.hasAt(former)) ? app.drafts : undefined;
+  } catch (error) {
+    logError('Failed to look for drafts. ', error);
+    return undefined;
   }
 }
 

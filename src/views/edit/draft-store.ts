@@ -9,6 +9,9 @@ import type { KeptDraft } from './drafts';
 
 const TABLE = 'CREATE TABLE IF NOT EXISTS drafts (user TEXT, screen TEXT, content TEXT, files TEXT)';
 
+/** Earlier versions have stored whether the user's server uses HTTPS. */
+const TIDY = `UPDATE drafts SET user = replace(replace(user, 'https://', ''), 'http://', '') WHERE user LIKE 'http%://%'`;
+
 /** The drafts of a user that wait until the device has answered earlier requests. */
 interface Turn {
   drafts: { screen: string; text: string; files: Map<string, Blob> }[];
@@ -45,6 +48,21 @@ export class DraftStore {
       }
       return drafts;
     });
+  }
+
+  /** Whether the user has drafts. */
+  has(user: string): Promise<boolean> {
+    return this.#queue.run(async () => {
+      const sql = 'SELECT 1 FROM drafts WHERE lower(user) = lower(?) LIMIT 1';
+      const [rows = []] = await this.#transact([{ sql, params: [user] }]);
+      return rows.length > 0;
+    });
+  }
+
+  /** Gives the drafts of a user to the same one at the new address of the server. */
+  move(former: string, user: string): Promise<unknown> {
+    const sql = 'UPDATE drafts SET user = ? WHERE lower(user) = lower(?)';
+    return this.#queue.run(() => this.#transact([{ sql, params: [user, former] }]));
   }
 
   async #readFiles(row: SqlRow): Promise<Map<string, ArrayBuffer | Blob>> {
@@ -113,8 +131,8 @@ export class DraftStore {
   async #transact(statements: SqlStatement[]): Promise<SqlRow[][]> {
     this.#database ??= await this.#open();
     const database = this.#database;
-    const run = () => database.transaction([{ sql: TABLE }, ...statements]);
-    const [, ...answers] = await run().catch(async (error) => {
+    const run = () => database.transaction([{ sql: TABLE }, { sql: TIDY }, ...statements]);
+    const [, , ...answers] = await run().catch(async (error) => {
       if (!isDamage(error)) throw error;
       // The others are lost, but not what the user writes from now on.
       await database.replaceFile();

@@ -231,6 +231,32 @@ test('a draft waits for its user while somebody else works with the phone', asyn
   expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
 });
 
+test('a draft returns when its server has begun to use HTTPS, and when the user says that the server has moved', async () => {
+  const { siteUrl } = app.config;
+  const startAt = async (address: string, signIn = async () => app.drafts?.comeBack()) => {
+    await restart('max', () => {
+      app.config.siteUrl = address;
+      return signIn();
+    });
+    return getAddress();
+  };
+  await startAt('http://crm.example');
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await pause();
+  expect(await startAt('https://crm.example')).toContain('create');
+  expect(await startAt('https://new.example')).not.toContain('create');
+  const follow = async () => {
+    expect(await app.drafts?.hasAt('other.example')).toBe(false);
+    expect(await app.drafts?.hasAt('crm.example')).toBe(true);
+    await app.drafts?.followServer('crm.example');
+    await app.drafts?.comeBack();
+  };
+  expect(await startAt('https://new.example', follow)).toContain('create');
+  expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
+  app.config.siteUrl = siteUrl;
+});
+
 test('the device never has a password, and tells the user which file it no longer has', async () => {
   const { record } = await openForm('Contacts/create');
   Object.assign(app.metadata.getModule('Contacts', 'fields') ?? {}, {

@@ -150,6 +150,17 @@ export class FormDrafts extends Drafts<KeptDraft> {
     this.#user = undefined;
   }
 
+  /** Whether the user has left forms at an address that their server may have had before. */
+  async hasAt(siteUrl: string): Promise<boolean> {
+    return Boolean(await this.#store?.has(describeUser(undefined, siteUrl)));
+  }
+
+  /** The user's server has a new address. What they have written for it before returns here. */
+  async followServer(siteUrl: string): Promise<void> {
+    await this.#store?.move(describeUser(undefined, siteUrl), describeUser());
+    this.#former = undefined;
+  }
+
   get #hasRead(): boolean {
     return this.#former?.user === describeUser() && Boolean(this.#former.isRead);
   }
