@@ -65,7 +65,10 @@ test.each([true, false])('an unsaved form is taken along, too, if the user agree
     info.mockRestore();
   });
   const showConfirm = vi.fn(async () => isAgreed);
-  const drafts = { hasAt: async (address: string) => siteUrl.endsWith(address), followServer: vi.fn(async () => {}) };
+  const drafts = {
+    hasAt: async (address: string) => siteUrl.endsWith(address),
+    followServer: vi.fn(async () => {}),
+  };
   const settingsStore = { getSetting: () => true };
   Object.assign(app, { dialogs: { showConfirm }, drafts, settingsStore, areas: { load: async () => {} } });
   onTestFinished(() => Object.assign(app, { drafts: undefined, settingsStore: undefined }));
