@@ -15,9 +15,10 @@ beforeEach(() => {
   network = setUpLogin();
 });
 
-async function getTokens(): Promise<void> {
+async function getTokens({ isStored = true } = {}): Promise<void> {
   app.api.login({ username: 'sally', password: 'secret' });
   await network.last('oauth2/token').answer(TOKENS);
+  if (isStored) app.api.settleTokens();
 }
 
 describe('a sign-in', () => {
@@ -120,14 +121,15 @@ it('never sends the tokens of one server to another, and keeps those of the curr
 });
 
 it.each([
-  ['crm.example', 'refresh'],
-  ['other.example', null],
+  ['crm.example', true, 'refresh'],
+  ['crm.example', false, null],
+  ['other.example', true, null],
 ])(
-  'after a sign-in at %s that was cut short, the server in use only gets its own tokens',
-  async (loginUrl, token) => {
+  'after a sign-in at %s, a restart only uses the tokens of the stored server and user (stored: %s)',
+  async (loginUrl, isStored, token) => {
     signIn('sally');
     app.loginManager.applyLoginSettings(app.loginManager.setTempSetting({ loginUrl }));
-    await getTokens();
+    await getTokens({ isStored });
     startAgain();
     expect(app.config.siteUrl).toBe('https://crm.example');
     expect(app.api.getRefreshToken()).toBe(token);

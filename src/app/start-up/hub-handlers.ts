@@ -94,6 +94,7 @@ async function onLoginSuccess(): Promise<void> {
   setSecureModeState().catch(logError);
   // If the app is closed during the sync, it must not start with what the previous user has left.
   await app.cache.whenStored().catch(logError);
+  app.api.settleTokens();
   syncApp();
 }
 

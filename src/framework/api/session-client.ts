@@ -128,9 +128,18 @@ export class SessionClient extends RequestSender {
     return this.tokens.start(answer, app.config.siteUrl);
   }
 
-  /** Forgets the tokens if another server has issued them. Old versions of the app didn't store the server. */
+  /** From now on, a restart of the app can continue with the tokens of the new sign-in. */
+  settleTokens(): void {
+    this.tokens.settle();
+  }
+
+  /**
+   * Forgets the tokens if another server has issued them, or if the app was closed before it had noted their user: the waiting
+   * changes of the former one must not be sent with them. Old versions of the app didn't store the server.
+   */
   keepTokensOf(siteUrl = ''): void {
-    if ((this.tokens.get('issuer') ?? siteUrl) !== siteUrl) this.resetAuth();
+    const isOther = (this.tokens.get('issuer') ?? siteUrl) !== siteUrl;
+    if (isOther || this.tokens.get('unsettled')) this.resetAuth();
   }
 
   setIdmSettings(service: IdentityService): void {

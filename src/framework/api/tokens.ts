@@ -8,12 +8,16 @@ export interface TokenStore {
   cut(key: string): void;
 }
 
-/** The keys of the tokens in every store, and of the server that has issued them. */
+/**
+ * The keys of the tokens in every store, and of the server that has issued them. The last one is set while the device may still
+ * have the data of the former user.
+ */
 export const TOKEN_KEYS = {
   access: 'AuthAccessToken',
   refresh: 'AuthRefreshToken',
   download: 'DownloadToken',
   issuer: 'AuthServer',
+  unsettled: 'AuthUnsettled',
 };
 
 /** The keys of the hashes that tell the server which metadata and preferences the app has. */
@@ -45,7 +49,13 @@ export class Tokens {
     this.forget();
     // Stored first: if the app is closed now, there must be no token without its server.
     this.#store.set(TOKEN_KEYS.issuer, issuer);
+    this.#store.set(TOKEN_KEYS.unsettled, '1');
     return this.save(answer);
+  }
+
+  /** The device has stored who has signed in. */
+  settle(): void {
+    this.#store.cut(TOKEN_KEYS.unsettled);
   }
 
   /** Stores the tokens from the server's answer. Returns false if there is no access token. */
