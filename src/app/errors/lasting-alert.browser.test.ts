@@ -61,14 +61,14 @@ test('one message names all records that an exchange has lost, and stays until t
   onTestFinished(() => now.mockRestore());
   const read = () => Array.from(document.querySelectorAll('#alerts > *'), ({ textContent }) => textContent);
   addLostRecord({ _module: 'Accounts', id: 'a0', name: 'Bakery' });
-  expect(read()).toEqual([expect.stringContaining('Account "Bakery" has been deleted')]);
+  expect(read()).toEqual([expect.stringContaining('Account "Bakery" has since been deleted')]);
   for (let index = 0; index < 60; index += 1)
     addLostRecord({ _module: 'Accounts', id: `a${index}`, name: `Shop ${index}.` });
   addLostLink(app.data.createBean('Contacts', { id: 'c1', last_name: 'Lee' }));
   now.mockReturnValue(60_000);
   for (const address of ['Accounts', 'Contacts', 'Tasks']) app.controller.navigate(address);
   const [links, records = ''] = read();
-  expect(links).toContain('Contact "Lee" has been deleted');
+  expect(links).toContain('Contact "Lee" has since been deleted');
   for (const name of ['Bakery', 'Shop 1.', 'Shop 59.']) expect(records).toContain(name);
   const tops = Array.from(document.querySelectorAll('.alert'), (alert) => alert.getBoundingClientRect().top);
   expect(Math.min(...tops)).toBeGreaterThan(0);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { TOKEN_KEYS } from '../api/tokens';
 import { app } from '../app';
 import { Cache, type CacheStore } from './cache';
 
@@ -59,12 +60,7 @@ test('signing out clears the values of the app, and the whole store only on requ
   cache.set('lang', 'de_DE');
   cache.cutAll();
   expect([...store.texts.keys()]).toEqual(['dev:crm:lang']);
-  expect(keychain.cut.mock.calls.flat()).toEqual([
-    'AuthAccessToken',
-    'AuthRefreshToken',
-    'DownloadToken',
-    'AuthServer',
-  ]);
+  expect(keychain.cut.mock.calls.flat()).toEqual(Object.values(TOKEN_KEYS));
   cache.cutAll(true);
   expect(store.texts.size).toBe(0);
 });
