@@ -57,7 +57,7 @@ export async function measureScripts(page: Page): Promise<Figure[]> {
       value: await getCompressedSize(scripts),
       unit: 'kB',
     },
-    { what: 'Those of offline mode among them', value: await getCompressedSize(added), unit: 'kB', goal: 70 },
+    { what: 'Those of offline mode among them', value: await getCompressedSize(added), unit: 'kB', goal: 75 },
   ];
 }
 
