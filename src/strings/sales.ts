@@ -17,7 +17,6 @@ export const sales = {
   LBL_NEXT_BUTTON_LABEL: 'Next',
   LBL_BACK: 'Back',
   LBL_LEAD_ALREADY_CONVERTED: 'Selected lead is already converted.',
-  LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS: 'This lead has already been converted.',
   LBL_MOBILE_LEAD_CONVERTED_BEFORE: 'This lead was already converted, without your last changes.',
   LBL_LEAD_CONVERSION_SUCCESS: 'You successfully converted the lead {{{name}}}',
   LBL_LEAD_CONVERSION_MISSING_REQUIRED: 'Missing required records: {{{missingRecords}}}',

@@ -117,7 +117,6 @@ export const records = {
 
   LBL_LEAD_CONVERSION_SUCCESS: 'Der Lead {{{name}}} wurde umgewandelt',
   LBL_LEAD_ALREADY_CONVERTED: 'Dieser Lead wurde schon umgewandelt.',
-  LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS: 'Dieser Lead wurde schon umgewandelt.',
   LBL_MOBILE_LEAD_CONVERTED_BEFORE: 'Dieser Lead wurde schon umgewandelt, aber ohne die letzten Änderungen.',
   LBL_LEAD_CONVERSION_MISSING_REQUIRED: 'Es fehlen noch: {{{missingRecords}}}',
   LBL_MOVE_RELATED_ACTIVITIES_PROMPT: 'Sollen die Aktivitäten zum Kontakt übernommen werden?',

@@ -157,7 +157,7 @@ test('takes over what the user enters on the edit screen of an extension', async
 });
 
 const DONE = 'successfully converted';
-const OTHERS = 'This lead has already been converted';
+const OTHERS = 'Selected lead is already converted';
 
 test.each([
   ['another user has converted it in the meantime', undefined, undefined, OTHERS],

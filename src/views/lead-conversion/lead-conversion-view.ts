@@ -58,7 +58,7 @@ type Converter = 'user' | 'user before the last changes' | 'colleague';
 
 const WARNINGS: Partial<Record<Converter, string>> = {
   'user before the last changes': 'LBL_MOBILE_LEAD_CONVERTED_BEFORE',
-  colleague: 'LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS',
+  colleague: 'LBL_LEAD_ALREADY_CONVERTED',
 };
 
 /** Converts a lead to records of other modules, step by step, and sends them all in a single request. */
