@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { showNetworkError } from '../app/errors/error-alerts';
+import { listenToHub } from '../app/start-up/hub-handlers';
 import { HttpError } from '../framework/api/http-error';
 import type { HttpOutcome } from '../framework/api/http-layer';
 import { announce, type RequestEvent } from '../framework/api/request-events';
@@ -46,6 +47,22 @@ test('one message says that there is no connection, and that the first change is
   // The next outage begins with a change.
   read();
   expect(getAlerts()).toEqual([]);
+});
+
+test('on a train, the user is told once that the network is unavailable', () => {
+  createMonitor();
+  listenToHub();
+  const loseNetwork = () => {
+    app.network.type = 'none';
+    app.events.trigger('network:changed');
+    showNetworkError(new HttpError({}), undefined, { method: 'read' });
+    return app.alert.getAll().size;
+  };
+  expect(loseNetwork()).toBe(1);
+  app.alert.dismissAll();
+  app.network.type = 'wifi';
+  app.events.trigger('network:changed');
+  expect(loseNetwork()).toBe(0);
 });
 
 test('tells of each change that the server refuses, also if the same one is refused again', async () => {

@@ -129,11 +129,6 @@ export function replaceNetworkError(): void {
   app.alert.markShown(isOnline() ? UNREACHABLE : OUTAGE);
 }
 
-/** Resets the alert when the connection changes, so that the user is told about the next outage. */
-export function followNetwork(): void {
-  if (isOnline()) app.alert.showAgain(OUTAGE);
-}
-
 function judgeConnection(error: HttpError): { label: string; level: 'error' | 'warning' } {
   if (isOnline()) return { label: chooseLabel(error, UNREACHABLE), level: 'error' };
   // After signing out, nothing can be used without a connection.

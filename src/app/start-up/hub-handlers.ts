@@ -5,7 +5,6 @@ import type { NativeMessage } from '../../plugins/native-calls';
 import { setSecureModeState } from '../device/secure-mode';
 import { hideSplashScreen } from '../device/splash-screen';
 import { setHTMLDirection } from '../device/text-direction';
-import { followNetwork } from '../errors/error-alerts';
 import { closeNews } from '../errors/lasting-alert';
 import { logError, logProd } from '../logger';
 import { updateAuthStore } from './auth-store';
@@ -43,7 +42,6 @@ export const hubHandlers: HubHandlers = {
   'app:locale:change': setHTMLDirection,
   'app:dashboards:changed': onDashboardsChanged,
   nativeMessage: onNativeMessage,
-  'network:changed': followNetwork,
   'offline:encryption:start': onEncryptionStart,
   'offline:encryption:complete': onEncryptionComplete,
   'offline:failure': onOfflineFailure,
