@@ -2,6 +2,7 @@ import { browserslistToTargets } from 'lightningcss';
 import { defineConfig } from 'vite';
 import { appSources } from './build/app-sources.ts';
 import { checkAreas } from './build/check-areas-plugin.ts';
+import { addCompanyFiles } from './build/company-files-plugin.ts';
 import { completeLicenses, LICENSES } from './build/licenses-plugin.ts';
 import { localRun } from './build/local-run-plugin.ts';
 import { oldestPhones } from './build/oldest-phones.ts';
@@ -25,7 +26,10 @@ export default defineConfig(({ command, mode }) => {
     ...appSources,
     // The page works from any folder of a server or a phone.
     base: './',
-    plugins: [...appSources.plugins, ...(isLocalRun ? [localRun(run)] : [checkAreas(), completeLicenses()])],
+    plugins: [
+      ...appSources.plugins,
+      ...(isLocalRun ? [localRun(run)] : [checkAreas(), completeLicenses(), addCompanyFiles()]),
+    ],
     server: listen,
     preview: listen,
     worker: { format: 'es' },

@@ -12,6 +12,8 @@ export const errors = {
 
   ERR_MOBILE_NOT_FOUND: 'Resource not found.',
   ERR_MOBILE_NOT_FOUND_LOGIN: 'No {{{brandName}}} instance found at the provided URL (error {{{code}}}).',
+  ERR_PAGE_WITHOUT_SERVER:
+    'This page has no {{{brandName}}} server yet. An administrator can set "siteUrl" in the settings of the page.',
   ERR_MOBILE_TIMEOUT: 'Server is not responding.',
   ERR_MOBILE_INTERNAL: 'Internal error ({{{code}}}). Please try again later.',
   ERR_MOBILE_SERVER_BUSY: 'The server is busy. Please try again later.',

@@ -1,7 +1,7 @@
 import type { AppConfig } from '../../framework/app';
 
 /** The page is installed on a CRM server, three folders below the server's address. */
-const SERVER_OF_PAGE = '../../..';
+export const SERVER_OF_PAGE = '../../..';
 
 /** Adapts the settings to a plain web page, which belongs to one server and keeps no records on the device. */
 export function adaptToBrowser(config: AppConfig): void {

@@ -5,6 +5,7 @@ import type { AlertOptions } from '../../framework/components/alert-manager';
 import type { HttpFailure } from '../../framework/errors/error-service';
 import { isolate } from '../../framework/language/isolate';
 import { membersOf } from '../../framework/utils/members';
+import { SERVER_OF_PAGE } from '../config/browser-config';
 import { isOnline } from '../utils/connection';
 
 /** Shows an alert about a failure. It closes by itself unless the options say otherwise. */
@@ -57,9 +58,14 @@ const KNOWN_FAILURES: Record<number, string | undefined> = {
   511: 'ERR_MOBILE_CONNECTION_FAILED',
 };
 
+/** A web server that only has files answers like this to whatever isn't a read. */
+const FILE_SERVERS = [405, 501];
+
 /** Reports a failure of the server, or of a proxy in front of it. */
 export function showSystemError(error: HttpError, options: AlertOptions = {}): void {
-  const label = KNOWN_FAILURES[error.status] ?? 'ERR_MOBILE_INTERNAL';
+  const isFileServer = FILE_SERVERS.includes(error.status) && !error.isFromCrm;
+  const internal = isFileServer ? chooseLabel(error, 'ERR_MOBILE_INTERNAL') : 'ERR_MOBILE_INTERNAL';
+  const label = KNOWN_FAILURES[error.status] ?? internal;
   const text = describeFailure(label, error);
   showErrorAlert('system_error', label, error, {
     messages: FILE_REFUSALS[error.status] ? nameFile(error, text) : text,
@@ -99,8 +105,12 @@ export function showNotFound(...failure: HttpFailure): void {
 function chooseNotFoundLabel(error: HttpError): string {
   if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
   if (error.isForbidden && isSignIn(error)) return 'ERR_MOBILE_NOT_AUTHORIZED';
-  // The user has entered the address of another website.
-  return isSignIn(error) ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : 'ERR_MOBILE_NOT_FOUND';
+  return isSignIn(error) ? chooseWrongServerLabel() : 'ERR_MOBILE_NOT_FOUND';
+}
+
+/** The user has entered the address of another website, or nobody has set an address for the web page. */
+function chooseWrongServerLabel(): string {
+  return app.config.siteUrl === SERVER_OF_PAGE ? 'ERR_PAGE_WITHOUT_SERVER' : 'ERR_MOBILE_NOT_FOUND_LOGIN';
 }
 
 /** There is no connection, but the app keeps working. */
@@ -151,7 +161,7 @@ function isUnstoredChange(module: unknown, method: unknown): boolean {
  * status of a success may also come from a Wi-Fi.
  */
 function chooseLabel(error: HttpError, label: string): string {
-  return isSignIn(error) && error.status >= 300 ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
+  return isSignIn(error) && error.status >= 300 ? chooseWrongServerLabel() : label;
 }
 
 function isSignIn({ request }: HttpError): boolean {

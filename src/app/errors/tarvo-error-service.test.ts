@@ -4,6 +4,7 @@ import type { Failure } from '../../framework/api/http-layer';
 import { app } from '../../framework/app';
 import { Language } from '../../framework/language/language';
 import { builtInLabels } from '../../strings/built-in-labels';
+import { SERVER_OF_PAGE } from '../config/browser-config';
 import { Interruptions } from '../screens/interruptions';
 import { TarvoErrorService } from './tarvo-error-service';
 
@@ -84,6 +85,15 @@ test('says that there is no server at the address that the user has entered if a
   const text = 'No KorvelCRM instance found at the provided URL (error 200).';
   expect(getAlerts()).toEqual([['not_found_error', text, 'error']]);
 });
+
+test.each([404, 405, 501])(
+  'says that a web page has no server yet if only files answer, with %d',
+  (status) => {
+    app.config.siteUrl = SERVER_OF_PAGE;
+    fail(status, { url: SIGN_IN });
+    expect(getAlerts()[0]?.[1]).toMatch(/^This page has no KorvelCRM server yet/);
+  },
+);
 
 test.each<[status: number, details: Details, key: string, text: string, leadsToLogin: boolean]>([
   [0, { textStatus: 'timeout' }, 'system_error', 'Server is not responding.', false],
