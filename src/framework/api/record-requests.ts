@@ -80,6 +80,10 @@ export interface RequestOptions {
    * also after a change of such a field, but not for a list.
    */
   needsWholeCollections?: boolean;
+  /** Where the request goes on if the server finds nothing at its address, or refuses access to it. */
+  otherUrl?: string;
+  /** The server no longer finds the record through its link, and answers for the record itself. */
+  onLinkEnd?(): void;
   [marker: string]: unknown;
 }
 
@@ -122,6 +126,10 @@ export interface RecordRequests {
     callbacks?: RequestCallbacks,
     options?: RequestOptions,
   ): RequestHandle;
+  /**
+   * Reads and changes the records behind a link, and the link itself. If a single record has left the link, its values are read
+   * and saved without it: the answer to a change then lacks the owner's part.
+   */
   relationships(
     method: RequestMethod,
     module: string,

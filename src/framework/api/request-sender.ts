@@ -267,6 +267,10 @@ export abstract class RequestSender {
       this.#send(request);
       return;
     }
+    if (error.isOutOfReach && turnToOtherUrl(request)) {
+      this.#send(request);
+      return;
+    }
     const isLoginOffered = this.#isLoginOffered(request, error);
     // There is no other token, or the server refuses the new one as well.
     const isOver =
@@ -369,6 +373,14 @@ export abstract class RequestSender {
   setRefreshTokenSuccessCallback(callback: (repeatRequests: () => void) => void): void {
     if (isFunction(callback)) this.#renewal.onSuccess = callback;
   }
+}
+
+/** Returns false if there is no other address, or the request has been there. */
+function turnToOtherUrl({ params }: HttpRequest): boolean {
+  const { otherUrl } = params;
+  if (typeof otherUrl !== 'string' || params.url === otherUrl) return false;
+  params.url = otherUrl;
+  return true;
 }
 
 /** Whether a request signs the user in or out, or renews the session. */

@@ -1,4 +1,6 @@
 import { isEmpty, isString, omit } from 'lodash-es';
+import { existsByItself } from '../records/parts';
+import { getRelatedModule } from '../records/relations/module-links';
 import { listOf, membersOf } from '../utils/members';
 import { awaitAnswer } from './await-answer';
 import { prepareSearchAnswer, toSearchRequest } from './global-search';
@@ -65,8 +67,30 @@ export class ServerRequests implements RecordRequests {
     options?: RequestOptions,
   ): RequestHandle {
     const url = this.#client.buildURL(module, '', path, params);
-    const request = { method, module, id: path.relatedId, data: related };
-    return this.#client.call(method, url, related, this.#adaptAnswer(request, callbacks, options), options);
+    const sent = { method, module, id: path.relatedId, data: related };
+    const heard = this.#adaptAnswer(sent, callbacks, options);
+    const otherUrl = this.#findItself(method, module, path, params);
+    if (!otherUrl) return this.#client.call(method, url, related, heard, options);
+    const success: RequestCallbacks['success'] = (answer, handle) => {
+      const hasLinkEnded = request.params.url === otherUrl;
+      if (hasLinkEnded) options?.onLinkEnd?.();
+      heard.success?.(hasLinkEnded && method === 'update' ? { related_record: answer } : answer, handle);
+    };
+    const request = this.#client.call(method, url, related, { ...heard, success }, { ...options, otherUrl });
+    return request;
+  }
+
+  /** The address of the record behind a link, if its values can also be read and saved without the link. */
+  #findItself(
+    method: RequestMethod,
+    module: string,
+    { link, relatedId: id }: RelationshipPath,
+    params?: QueryParams,
+  ): string | undefined {
+    const isOfValues = id && (method === 'read' || method === 'update');
+    const relatedModule = isOfValues && getRelatedModule(module, link);
+    if (!relatedModule || !existsByItself(relatedModule)) return undefined;
+    return this.#client.buildURL(relatedModule, method, { id }, params);
   }
 
   collection(

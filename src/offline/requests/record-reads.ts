@@ -4,6 +4,7 @@ import type { QueryParams, RequestOptions, ServerPart } from '../../framework/ap
 import { app } from '../../framework/app';
 import { isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
+import { existsByItself } from '../../framework/records/parts';
 import { isSameVersion } from '../../framework/records/record-versions';
 import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
@@ -76,9 +77,8 @@ export class RecordReads {
     isServerAsked: boolean,
     isWholeNeeded = false,
   ): Promise<StoredRecord | undefined> {
-    const { module, id, owner } = place;
-    const { records } = this.#storage;
-    const reading = owner ? records.readRelated(owner, id) : records.read(module, id);
+    const { module, id } = place;
+    const reading = this.#readStored(place);
     // A database that can't be opened was reported already, and the server can still answer.
     const record = await (isServerAsked ? reading.catch(() => undefined) : reading);
     if (!record) return undefined;
@@ -90,6 +90,13 @@ export class RecordReads {
     if (!isWholeNeeded && (record._is_whole || isKnownWell(module, record))) return record;
     if (isServerAsked) return (await this.#isNewerHere(place, record)) ? record : undefined;
     return hasName(module, record) || (await this.#isUnsent(place)) ? record : undefined;
+  }
+
+  /** The record as it is behind its link, for example with a contact's role. If it has left the link, the record itself. */
+  async #readStored({ module, id, owner }: RecordPlace): Promise<StoredRecord | undefined> {
+    const { records } = this.#storage;
+    const linked = owner && (await records.readRelated(owner, id));
+    return linked || (owner && !existsByItself(module)) ? linked : records.read(module, id);
   }
 
   /** If the device has the whole record, the server has nothing to add to the user's unsent changes. */
@@ -128,8 +135,9 @@ export class RecordReads {
       known,
     }: { wishes: RequestWishes; query: QueryParams; options: RequestOptions; known?: StoredRecord },
   ): Promise<ServerPart> {
-    const { module, id, owner } = place;
+    const { module, id } = place;
     const { copies } = this.#storage;
+    let { owner } = place;
     const isAnswered = request.hasEnded;
     const signal = isAnswered ? undefined : request.signal;
     const askedAt = copies.changeCount;
@@ -139,7 +147,12 @@ export class RecordReads {
       const asked = hasAll ? addAllShown(module, query) : addFormFields(module, query, listAmounts(module));
       // Nobody waits for an update.
       const asking = isAnswered ? { ...options, needsWholeCollections: true } : options;
-      const answer = await this.#server.askRecords<Attributes>(place, asked, asking, signal);
+      const onLinkEnd = () => {
+        owner = undefined;
+      };
+      const listening = { ...asking, onLinkEnd };
+      const answer = await this.#server.askRecords<Attributes>(place, asked, listening, signal);
+      if (place.owner && !owner) await copies.unlink(place.owner, id);
       if (!isAnswered) request.serverNews = undefined;
       const isKept = !wishes.skipOfflineSave;
       // The server doesn't know what waits here to be sent, so the user's own version is read after storing.
@@ -180,8 +193,9 @@ export class RecordReads {
     return (known ?? stored)?._is_whole ? 'answered' : 'failed';
   }
 
-  /** The record was deleted, or the user may no longer see it. For a record behind a link, only the link is removed. */
-  async #forget({ module, id, owner }: RecordPlace, status: number): Promise<void> {
+  /** The record was deleted, or the user may no longer see it. If it can only be read through its link, that is removed. */
+  async #forget({ module, id, ...place }: RecordPlace, status: number): Promise<void> {
+    const owner = existsByItself(module) ? undefined : place.owner;
     if (owner) await this.#storage.copies.unlink(owner, id);
     else await this.#storage.copies.remove(module, [id]);
     const data = owner ? { id: owner.id, link: owner.link, relatedId: id } : { id };

@@ -10,6 +10,7 @@ import { app } from '../../framework/app';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { hasValueOf, isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
+import { existsByItself } from '../../framework/records/parts';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { LinkPath, OfflineStorage } from '../storage/offline-storage';
@@ -173,14 +174,16 @@ export class WriteFactory {
       isOnlyForDevice: method === 'update' && isUnseen(relatedModule, values, options),
       send: (server, callbacks) =>
         server.relationships(method, path.module, target, query, callbacks, options),
-      keep: (answer) =>
-        Promise.all([
+      keep: (answer) => {
+        // The server has saved the record itself, because it had left the link.
+        const hasEnded = method === 'update' && existsByItself(relatedModule) && !answer.record;
+        const isUnlinked = method === 'delete' || hasEnded;
+        return Promise.all([
           method === 'create' && this.#storage.copies.link(path, relatedId),
-          method === 'delete' && this.#storage.copies.unlink(path, relatedId, { isChange: true }),
-          this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, {
-            module: path.module,
-          }),
-        ]),
+          isUnlinked && this.#storage.copies.unlink(path, relatedId, { isChange: !hasEnded }),
+          this.#keepPair(isUnlinked ? undefined : path, relatedModule, answer, { module: path.module }),
+        ]);
+      },
       writeHere: writesHere[method],
     };
   }

@@ -1,4 +1,5 @@
 import { groupBy, map, uniq } from 'lodash-es';
+import { OWNERS } from '../../framework/records/parts';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { selectWithOwners } from '../sql/clean-up-statements';
 import { readText } from '../sql/column-values';
@@ -6,7 +7,6 @@ import type { Link } from '../sql/links';
 import type { RecordReference } from '../sql/log-row';
 import { WaitingChanges } from './log/waiting-changes';
 import { getCollectionFields } from './records/collection-fields';
-import { OWNERS } from './records/owners';
 import { removeRecords } from './records/remove-records';
 import type { StorageSession } from './storage-session';
 

@@ -1,4 +1,5 @@
 import type { Attributes } from '../../framework/records/model';
+import { isDocument } from '../../framework/records/parts';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
@@ -9,7 +10,7 @@ import { keepTotals } from './changes/totals';
 import { announceUpdate } from './log/storage-events';
 import { WaitingChanges } from './log/waiting-changes';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord, UpdateOptions } from './offline-storage';
-import { isDocument, listTops } from './records/owners';
+import { listTops } from './records/owners';
 import { findLink, toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
 

@@ -1,5 +1,6 @@
 import { sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import { isDocument } from '../../framework/records/parts';
 import { callNative } from '../../plugins/native-bridge';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { SqlStatement } from '../../plugins/platform-calls';
@@ -8,7 +9,6 @@ import { readText } from '../sql/column-values';
 import type { ModuleTable } from '../sql/module-table';
 import { NO_LIMIT } from '../sql/statement';
 import type { StorageSpace, StorageStats } from './offline-storage';
-import { isDocument } from './records/owners';
 import { getDocumentModule, removeDocuments } from './remove-documents';
 import { removeCopies } from './sql-server-copies';
 import type { StorageSession } from './storage-session';

@@ -2,6 +2,7 @@ import { isEqual, omit } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { existsByItself } from '../../framework/records/parts';
 import { isSameFieldValue } from '../../framework/records/record-versions';
 import { recordsOf } from '../../framework/utils/members';
 import { buildCopiesQuery } from '../requests/copies-query';
@@ -36,7 +37,7 @@ export class Arrivals {
     _tx_bean_id: id,
   }: RecordRow): Promise<PushOutcome | undefined> {
     const { records } = this.#storage;
-    if (!records.isKept(module) || isOnlyListed(module)) return undefined;
+    if (!records.isKept(module) || !existsByItself(module)) return undefined;
     const query = buildCopiesQuery(records, module, [id]);
     try {
       const answer = await this.#server.askRecords({ module }, query, { needsWholeCollections: true });
@@ -69,7 +70,7 @@ export class Arrivals {
   /** The changed record. For a link, only if it is linked. */
   async #read(row: LogRow): Promise<NewerRecord | undefined> {
     const { _tx_bean_id: id, _tx_bean_module: module, _tx_related_id: ownerId, _tx_link: link } = row;
-    const isThrough = ownerId && link && (isLinkRow(row) || isOnlyListed(module));
+    const isThrough = ownerId && link && (isLinkRow(row) || !existsByItself(module));
     const owner = isThrough ? { module: row._tx_related_module ?? '', id: ownerId, link } : undefined;
     try {
       return await this.#server.askRecords<NewerRecord>({ module, id, owner }, {}, {});
@@ -92,9 +93,4 @@ export class Arrivals {
     };
     return names.some(hasValue) || this.#files.haveArrived(row, names);
   }
-}
-
-/** The server has no requests for such records themselves, only for the lists of others that contain them. */
-function isOnlyListed(module: string): boolean {
-  return app.config.modules.nonReadableModules.includes(module);
 }

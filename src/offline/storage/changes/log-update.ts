@@ -1,6 +1,7 @@
 import { uniq, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
+import { OWNERS } from '../../../framework/records/parts';
 import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
 import { deleteFileByFsName } from '../../sql/file-statements';
 import { type LogRow, listIds } from '../../sql/log-row';
@@ -13,7 +14,7 @@ import {
 import { markToBeSynced } from '../../sql/mark-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { listStoredFiles, WaitingChanges } from '../log/waiting-changes';
-import { listTops, OWNERS } from '../records/owners';
+import { listTops } from '../records/owners';
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { listUnclearTotals } from '../values/deal';

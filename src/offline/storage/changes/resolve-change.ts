@@ -21,6 +21,7 @@ import {
   isSameFile,
 } from '../../../framework/records/documents/file-version';
 import type { Attributes } from '../../../framework/records/model';
+import { existsByItself } from '../../../framework/records/parts';
 import {
   isSameFieldValue,
   mergeLists,
@@ -36,7 +37,6 @@ import {
   isForSeries,
   isLinkRow,
   keepFields,
-  type LinkRow,
   type LogRow,
   lacksFormerValues,
   NO_ERROR,
@@ -181,10 +181,12 @@ async function accept(
     await removeRecord(update, module, id);
     return;
   }
-  if (isLinkRow(row) && row._tx_action === UNLINK) removePair(update, row);
+  // Without the owner's part, the server has saved the record itself, because it had left the link.
+  const hasLinkEnded = row._tx_action === UPDATE && owner && !owner.id;
+  if (row._tx_action === UNLINK || hasLinkEnded) removePair(update, row);
   const sent = isEarlier ? [] : Object.keys(row._tx_updated_fields ?? {});
   await takeCopy(update, module, id, record, { sent });
-  if (row._tx_related_id && owner)
+  if (row._tx_related_id && owner?.id)
     await takeCopy(update, row._tx_related_module ?? '', row._tx_related_id, owner);
 }
 
@@ -430,6 +432,8 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
   const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
   const { table, stored } = await update.findStored(module, id);
   const isWithoutLink = isLinkRemoved(update, row);
+  // The server has looked for the record itself, too.
+  const isThroughLink = row._tx_related_id && !(action === UPDATE && existsByItself(module));
   if (isWithoutLink && action === LINK) {
     noteError(update, row, { status: Number(NO_PLACE) });
   } else if (isWithoutLink && !isLinkRow(row)) {
@@ -437,7 +441,7 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
   } else if (isLinkRow(row)) {
     await endUnsent(update, [row]);
     removePair(update, row);
-  } else if (row._tx_related_id || action === CREATE || (!table && action === UPDATE)) {
+  } else if (isThroughLink || action === CREATE || (!table && action === UPDATE)) {
     const isRemoved = !update.session.model.metadata.modules?.[module];
     noteError(update, row, { status: isRemoved ? Number(NO_PLACE) : NOT_FOUND });
   } else if (!table && action !== DELETE) {
@@ -477,9 +481,9 @@ async function removeRecord(update: LogUpdate, module: string, id: string): Prom
   update.add(...(await removeRecords(update.session, module, [id])));
 }
 
-function removePair(update: LogUpdate, row: LinkRow): void {
-  const link = update.session.model.link(row._tx_related_module, row._tx_link);
-  const pair = { id: row._tx_related_id, relatedId: row._tx_bean_id };
+function removePair(update: LogUpdate, row: LogRow): void {
+  const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
+  const pair = { id: row._tx_related_id ?? '', relatedId: row._tx_bean_id };
   if (link && !update.waiting.holdsPair(link, pair.id, pair.relatedId)) {
     update.add(...buildDeleteRelationship(update.session.model, link, pair));
   }

@@ -1,6 +1,7 @@
 import { isEmpty, mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { isFileType } from '../../../framework/metadata/field-types';
+import { OWNERS } from '../../../framework/records/parts';
 import { deleteFileEntries, deleteFilesOfRecord } from '../../sql/file-statements';
 import { getShownColumns } from '../../sql/links';
 import {
@@ -19,7 +20,7 @@ import { postpone } from '../log/postpone';
 import { findShownPartner } from '../log/record-state';
 import { announceUpdate } from '../log/storage-events';
 import { isAbout, listFields } from '../log/waiting-changes';
-import { listParts, listTops, OWNERS } from '../records/owners';
+import { listParts, listTops } from '../records/owners';
 import { removeRecords } from '../records/remove-records';
 import type { StorageSession } from '../storage-session';
 import { LogUpdate } from './log-update';

@@ -1,8 +1,9 @@
 import { groupBy, isEqual, mapValues, omit, pickBy } from 'lodash-es';
 import { isConverted } from '../../../framework/records/amounts';
+import { isDocument } from '../../../framework/records/parts';
 import { type FieldChanges, isLinkRow, type LogRow, type RecordRow, SyncActions } from '../../sql/log-row';
 import { listFields, WaitingChanges } from '../log/waiting-changes';
-import { findTop, isDocument, listParts } from '../records/owners';
+import { findTop, listParts } from '../records/owners';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
 import type { LogUpdate } from './log-update';

@@ -2,6 +2,7 @@ import { findLast, isEqual, isNil, mapValues, omit, partition, uniqBy } from 'lo
 import { app } from '../../../framework/app';
 import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
 import { MixedBeanCollection } from '../../../framework/records/mixed-bean-collection';
+import { isDocument, OWNERS } from '../../../framework/records/parts';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { SqlRow, SqlValue } from '../../../plugins/platform-calls';
 import {
@@ -14,7 +15,7 @@ import {
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import { listSentFields, WaitingChanges } from '../log/waiting-changes';
-import { findOwner, findTop, isDocument, listParts, OWNERS } from '../records/owners';
+import { findOwner, findTop, listParts } from '../records/owners';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import type { StorageSession } from '../storage-session';
 import { calculate, isResult, listSources } from '../values/calculated-values';

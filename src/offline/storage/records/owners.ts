@@ -1,6 +1,7 @@
 import { uniq } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
+import { isDocument, OWNERS } from '../../../framework/records/parts';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { readText } from '../../sql/column-values';
 import { type Pair, selectPartners } from '../../sql/link-statements';
@@ -10,23 +11,6 @@ import type { RecordReference } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { NO_LIMIT } from '../../sql/statement';
 import type { StorageSession } from '../storage-session';
-
-/** Records that are made for another one, which adds them up, by module, and the module of that record. */
-export const OWNERS: Record<string, string> = {
-  EmailParticipants: 'Emails',
-  ProductBundles: 'Quotes',
-  Products: 'ProductBundles',
-  ProductBundleNotes: 'ProductBundles',
-  RevenueLineItems: 'Opportunities',
-};
-
-/**
- * Whether a record and its parts are one document: they share a currency, and no part is useful without the others. The
- * line items of a deal have lists and screens of their own.
- */
-export function isDocument(module: string): boolean {
-  return module !== 'Opportunities' && Object.values(OWNERS).includes(module);
-}
 
 /** The quote or deal that a record belongs to, or the record itself. */
 export async function findTop(session: StorageSession, module: string, id: string): Promise<RecordReference> {

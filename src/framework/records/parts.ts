@@ -1,0 +1,27 @@
+import { app } from '../app';
+
+/** Records that are made for another one, which adds them up, by module, and the module of that record. */
+export const OWNERS: Record<string, string> = {
+  EmailParticipants: 'Emails',
+  ProductBundles: 'Quotes',
+  Products: 'ProductBundles',
+  ProductBundleNotes: 'ProductBundles',
+  RevenueLineItems: 'Opportunities',
+};
+
+/**
+ * Whether a record and its parts are one document: they share a currency, and no part is useful without the others. The
+ * line items of a deal have lists and screens of their own.
+ */
+export function isDocument(module: string): boolean {
+  return module !== 'Opportunities' && Object.values(OWNERS).includes(module);
+}
+
+/**
+ * Whether a record is there by itself, whatever link has led to it. Comments can only be read through their link, and the parts
+ * of a document are nothing without it.
+ */
+export function existsByItself(module: string): boolean {
+  const isOnlyListed = app.config.modules.nonReadableModules.includes(module);
+  return !isOnlyListed && !isDocument(OWNERS[module] ?? '');
+}
