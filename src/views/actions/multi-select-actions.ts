@@ -70,8 +70,11 @@ const rows: MultiSelectRow[] = [
       isStandardModule(selected.module) &&
       selected.some((record) => record.hasDeleteAccess()) &&
       !isAroundRecord(selected),
-    // Closed deals and their line items can't be deleted.
-    getFields: () => ['sales_status', 'sales_stage', 'closed_revenue_line_items'],
+    // Closed deals and their line items can't be deleted. The question names the records.
+    getFields: (module) => [
+      ...['sales_status', 'sales_stage', 'closed_revenue_line_items'],
+      ...getNameFields(module),
+    ],
     handler: run('deleteSelected'),
   },
   {

@@ -5,13 +5,33 @@ import { startApp } from '../../test-app';
 import type { InnerListView } from '../list/inner-list-view';
 import { deleteSelected } from './delete-selected';
 
+const createList = (unseen: string[] = []) =>
+  ({ trigger: vi.fn(), getUnloadedSelection: () => unseen }) as unknown as InnerListView;
+
+test('asks about the records by name, and first about those that the list no longer shows', async () => {
+  startApp({ user: { acl: { Accounts: {} } } });
+  const showConfirm = vi.fn(async (_question: string) => false);
+  Object.assign(app, { dialogs: { showConfirm } });
+  const ask = async (count: number) => {
+    const records = Array.from({ length: count }, (_each, index) => ({
+      id: `a${index}`,
+      name: `Mill ${index}`,
+    }));
+    Object.assign(records[0] ?? {}, { _acl: { delete: 'no' } });
+    await deleteSelected(createList(['a2']), app.data.createBeanCollection('Accounts', records));
+    return showConfirm.mock.lastCall?.[0].split('\n').slice(2);
+  };
+  expect(await ask(3)).toEqual(['Mill 2', 'Mill 1']);
+  expect(await ask(40)).toEqual(['Mill 2', 'Mill 1', 'Mill 3', 'Mill 4', 'Mill 5', 'and 34 more']);
+});
+
 test('removes deleted records from all screens, as if each had been deleted individually', async () => {
   const network = startApp();
   const dialogs = { showConfirm: async () => true };
   Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
   const gone: string[] = [];
   app.events.on('data:sync:success', (method, record) => gone.push(`${method} ${record}`));
-  const list = { trigger: vi.fn() } as unknown as InnerListView;
+  const list = createList();
   const selected = app.data.createBeanCollection('Opportunities', [{ id: 'o1' }, { id: 'o2' }]);
   const end = deleteSelected(list, selected);
   await network.answer('MassUpdate', { status: 'done' });
@@ -49,7 +69,7 @@ test.each([
   const network = startApp();
   const dialogs = { showConfirm: async () => true };
   Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
-  const list = { trigger: vi.fn() } as unknown as InnerListView;
+  const list = createList();
   const end = deleteSelected(list, app.data.createBeanCollection('Opportunities', [{ id: 'o1' }]));
   for (const _attempt of Array(attempts)) await network.answer('MassUpdate', answer, status);
   await network.answer('Opportunities?', {}, status);
@@ -70,7 +90,7 @@ test('deletes records with waiting changes, also one that the server has refused
   const created = await storage.log.next();
   if (created) await storage.log.resolve(created.row, { kind: 'failed', status: 422 });
   await storage.changes.update('Accounts', { id: 'a1', name: 'Windmill', tasks: { add: ['t1'] } });
-  const list = { trigger: vi.fn() } as unknown as InnerListView;
+  const list = createList();
   const remove = async (module: string, ids: string[]) => {
     const records = ids.map((id) => ({ id }));
     const end = deleteSelected(list, app.data.createBeanCollection(module, records));
