@@ -1,4 +1,4 @@
-import { compact, partition } from 'lodash-es';
+import { compact } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
@@ -13,8 +13,8 @@ import { deepCopy } from '../../framework/utils';
 import { TarvoView } from '../../ui/tarvo-view';
 import { TarvoField } from '../base/tarvo-field';
 import { getValidationMessages, showMessages } from '../base/validation-messages';
-import { getOptionText } from '../enum/option-text';
 import type { ListText } from '../list-text';
+import { joinAddress, joinLine } from './address-text';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -171,27 +171,4 @@ export class AddressField extends TarvoField {
 
 function getNames(fields: (string | { name?: string })[] = []): string[] {
   return compact(fields.map((field) => toViewField(field).name));
-}
-
-/** The country can be a dropdown. */
-function getText(record: TarvoBean, name: string): string {
-  return getOptionText(record.get(name), record.getFieldDefinition(name) ?? {}, record);
-}
-
-/** The street on the first line, everything else on the second. */
-function joinAddress(record: TarvoBean, names: string[]): string {
-  const [street, place] = partition(names, (name) => name.includes('street'));
-  const join = (line: string[], separator: string) =>
-    compact(line.map((name) => getText(record, name))).join(separator);
-  return compact([join(street, ', '), join(place, ' ')]).join('\n');
-}
-
-/** Puts everything on one line, separated by commas. There is no comma between a postal code and the city after it. */
-function joinLine(record: TarvoBean, names: string[]): string {
-  const parts = names.map((name, index) => {
-    const isBeforeTown = name.includes('postalcode') && names[index + 1]?.includes('city');
-    const text = getText(record, name).replace(/\r?\n/g, ', ');
-    return text && text + (isBeforeTown ? ' ' : ', ');
-  });
-  return parts.join('').replace(/,? $/, '');
 }

@@ -1,4 +1,4 @@
-import type { HelperDelegate } from 'handlebars';
+import type { HelperDelegate, HelperOptions } from 'handlebars';
 import { isObject } from 'lodash-es';
 import { app } from '../../app';
 import type { ViewField } from '../../metadata/metadata-types';
@@ -15,12 +15,17 @@ export const conditionHelpers = {
   notMatch: toBlock((value, pattern: string) => !matches(value, pattern)),
 };
 
-/** Turns a condition into a block helper. The engine passes its options after the values. */
+/**
+ * Turns a condition into a helper for blocks, `{{#eq a b}}`, and for the conditions of other ones, `{{#if (eq a b)}}`. The engine
+ * passes its options after the values.
+ */
 export function toBlock<Values extends unknown[]>(test: (...values: Values) => boolean): HelperDelegate {
   return function (this: unknown, ...args: unknown[]) {
-    const { fn, inverse } = takeOptions(args);
+    const { fn, inverse }: Partial<HelperOptions> = takeOptions(args);
     // The types of the values depend on the template.
-    return test(...(args as Values)) ? fn(this) : inverse(this);
+    const isTrue = test(...(args as Values));
+    if (!fn || !inverse) return isTrue;
+    return isTrue ? fn(this) : inverse(this);
   };
 }
 

@@ -32,6 +32,7 @@ test.each<[template: string, markup: string]>([
   ['{{#notHas "c" list}}yes{{else}}no{{/notHas}}', 'yes'],
   ['{{#match text "^o"}}yes{{else}}no{{/match}}', 'yes'],
   ['{{#notMatch text "^o"}}yes{{else}}no{{/notMatch}}', 'no'],
+  ['{{#if (eq one 1)}}yes{{/if}}{{#if (has "c" list)}}yes{{else}}no{{/if}}', 'yesno'],
   ['{{fieldValue record "name"}} {{fieldValue record "count" defaultValue="none"}}', 'Bakery none'],
   ['{{firstChars text 2}}{{arrayJoin list ", "}}', 'ona, b'],
   ['{{nl2br text}}', 'one<br>two'],
