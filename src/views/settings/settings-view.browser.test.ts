@@ -31,6 +31,17 @@ test('updates the list of map apps when the user returns to the settings', async
   await expect.element(choice).toHaveTextContent('MapsCompass');
 });
 
+test('a new setting of the type "bool" becomes a switch', async () => {
+  startScreens();
+  app.augment('mapsApps', new MapsApps());
+  const { fields, views } = app.metadata.getModule('Settings') ?? {};
+  Object.assign(fields ?? {}, { compact: { name: 'compact', type: 'bool', vname: 'Compact lists' } });
+  views?.settings?.meta?.panels?.[0]?.fields.unshift('compact');
+  app.controller.navigate('Settings');
+  await expect.element(page.getByRole('switch')).toHaveAccessibleName('Compact lists');
+  expect(page.getByRole('checkbox').elements()).toEqual([]);
+});
+
 test("e-mails open in the phone's app until the user has chosen another one", async () => {
   startScreens();
   app.augment('mapsApps', new MapsApps());

@@ -1,5 +1,4 @@
 import { pick } from 'lodash-es';
-import { getBiometry } from '../../app/device/biometry';
 import { setFontSize } from '../../app/device/font-size';
 import { logError } from '../../app/logger';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -15,6 +14,7 @@ import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { SettingsGuard } from '../edit/settings-guard';
 import { isChanged, type SettingsForm, settingSteps, showTheme, toTheme } from './setting-steps';
+import { isSwitch, listSwitches } from './setting-switches';
 import {
   completeStartScreen,
   getStartScreenFields,
@@ -79,7 +79,7 @@ export class SettingsView extends StaticView {
       (!app.supportedFeatures.maps || Object.keys(mapsApps).length < 2) && 'mapsApp',
     ];
     return getFirstPanelFields(this.meta)
-      .filter(({ name }) => !hidden.includes(name ?? ''))
+      .filter((field) => !hidden.includes(field.name ?? '') && !isSwitch(field))
       .map((field) => (field.name === 'mapsApp' ? { ...field, options: mapsApps } : field));
   }
 
@@ -99,22 +99,11 @@ export class SettingsView extends StaticView {
     return app.supportedFeatures.settingsDefaultView ? getStartScreenFields(this.#startScreen) : [];
   }
 
-  get biometry() {
-    return app.localSecurityManager.isTouchIdAuthenticationSupported() ? getBiometry() : undefined;
-  }
-
-  get hasOfflineSwitch(): boolean {
-    const { enabled, debug } = app.config.offline;
-    const isAllowed = app.config.offlineEnabled || debug.ignoreEnabled;
-    return Boolean(enabled && isAllowed && app.supportedFeatures.offline);
-  }
-
-  get isNative(): boolean {
-    return app.isNative;
-  }
-
-  get secureModeText(): string {
-    return app.platform.ios ? 'LBL_SECURE_MODE_IOS_TEXT' : 'LBL_SECURE_MODE_ANDROID_TEXT';
+  get switches() {
+    return listSwitches(getFirstPanelFields(this.meta)).map((each) => ({
+      ...each,
+      isOn: Boolean(this.model.get(each.name)),
+    }));
   }
 
   // Preview

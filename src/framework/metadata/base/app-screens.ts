@@ -30,7 +30,7 @@ export const about = defineScreen('about', 'AboutHash', {
   user_guide: { type: 'url', vname: 'LBL_MOBILE_USER_GUIDE_ALL' },
 });
 
-/** The user's settings. The screen adds the start screen and its switches. */
+/** The user's settings. One of the type "bool" becomes a switch. The screen adds the start screen, and the phone's switches. */
 export const settings = defineScreen('settings', 'SettingsHash', {
   fontSize: {
     type: 'enum',
