@@ -3,6 +3,8 @@ import { logError } from '../logger';
 import { getViewPlaces } from '../screens/layout-definitions';
 import type { ScreenOptions, ViewPlace } from '../screens/screen-options';
 import { showLoadFailure } from './error-screen';
+import { readAddress } from './screen-address';
+import { getStartScreen } from './start-screen';
 import type { StepRecord } from './step-record';
 
 /**
@@ -25,8 +27,24 @@ async function open(step: StepRecord, screen: ScreenOptions): Promise<void> {
       return;
     }
   }
-  app.controller._loadScreen(screen);
+  try {
+    app.controller._loadScreen(screen);
+  } catch (error) {
+    leaveBroken(step);
+    throw error;
+  }
   await history.openAgain();
+}
+
+/**
+ * A screen that fails while it opens would leave the user on an empty page, after each start if they had entered something
+ * there. They go on at the start screen instead, and the draft waits.
+ */
+function leaveBroken(step: StepRecord): void {
+  step.updateUrlOnly = true;
+  app.controller.layoutManager._clean({ disposeAll: true });
+  if (step.url === readAddress(getStartScreen()).url) showLoadFailure();
+  else app.controller.navigateToDefaultView();
 }
 
 function load(places: ViewPlace[]): Promise<boolean> {

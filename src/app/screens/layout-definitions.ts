@@ -1,6 +1,7 @@
-import { defaults, isPlainObject, pick } from 'lodash-es';
+import { defaults, isPlainObject, isString, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
+import { membersOf } from '../../framework/utils/members';
 import { defineScreen } from './define-screen';
 import type { LayoutDefinition, Panes, ScreenLayoutClass, ScreenOptions, ViewPlace } from './screen-options';
 
@@ -25,10 +26,12 @@ function toCreateScreen(screen: ScreenOptions): ScreenOptions {
   return { ...screen, action: 'create', isLoggingCall: screen.callData?.logCall };
 }
 
-/** Returns the names of the views that are about to be shown. */
+/** Returns the names of the views that are about to be shown. A process shows the form of its record, too. */
 export function getViewPlaces(screen: ScreenOptions): ViewPlace[] {
   const { root, record } = getPanes(screen);
-  return [root?.views, record?.views].flat().filter(isViewPlace);
+  const { _module: module } = membersOf(screen.data?.record);
+  const inner = isString(module) && record?.baseType ? { baseType: record.baseType, module } : undefined;
+  return [root?.views, record?.views, inner].flat().filter(isViewPlace);
 }
 
 /** Returns whether a view is given by name. */

@@ -5,6 +5,7 @@ import { readSetting, removeSettings, writeSettings } from '../../app/stores/gen
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { createFileStore } from '../../offline/storage/test-storage';
+import { TarvoView } from '../../ui/tarvo-view';
 import { DraftStore } from './draft-store';
 import type { EditView } from './edit-view';
 import { FormDrafts } from './form-drafts';
@@ -113,6 +114,46 @@ test('a form returns with its file, the text being typed and that of the screen 
   expect(files.size).toBe(0);
   await restart();
   expect(getAddress()).not.toContain('create');
+});
+
+test('the form in a process returns before the app has loaded the area of its record', async () => {
+  const quote = { module: 'Quotes', recordId: 'quote-1', required: [], readonly: [], actions: [] };
+  await Promise.all([app.areas.load('processes'), app.areas.load('quotes')]);
+  await openForm('zulo_Inbox/i1/f1/edit', { case: quote, record: { id: 'quote-1', _module: 'Quotes' } });
+  type('name', 'Oven');
+  await pause();
+  await restart();
+  expect((await waitForForm()).record.get('name')).toBe('Oven');
+});
+
+test('a form that fails to open leads to the start screen, and returns once it works again', async () => {
+  class BrokenView extends TarvoView {
+    override initialize(): void {
+      throw new Error('This screen is broken.');
+    }
+  }
+  const onFailure = vi.fn((event: PromiseRejectionEvent) => event.preventDefault());
+  window.addEventListener('unhandledrejection', onFailure);
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  const form = { baseType: 'edit', module: 'Contacts' };
+  for (const [broken, text] of [
+    [[form], 'Recently viewed'],
+    [[form, { baseType: 'list', module: 'Search' }], 'Try again'],
+  ] as const) {
+    await pause();
+    await restart('max', async () => {
+      for (const place of broken) app.customizationApi.register(BrokenView, place);
+      await app.drafts?.comeBack();
+    });
+    await expect.element(page.getByText(text)).toBeVisible();
+    expect(getAddress()).toBe('#Search');
+  }
+  await expect.poll(() => onFailure).toHaveBeenCalledTimes(3);
+  window.removeEventListener('unhandledrejection', onFailure);
+  await pause();
+  await restart();
+  expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
 });
 
 test('the first draft on a device survives if the phone only answers once before it closes the app', async () => {
