@@ -124,6 +124,30 @@ journey('a conflict waits until the user decides, and asks nobody who signs out'
   await getTitle(page, 'Smithy').waitFor();
 });
 
+journey(
+  'a question about a conflict does not take the keys that are meant for a form',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    await rename(page, 'Bakery', 'Mill');
+    const lin = await signInAt(app.address, 'lin');
+    await lin.send('PUT Accounts/bakery', { body: { name: 'Smithy' } });
+    await page.goto('/#Accounts/dairy/edit');
+    const website = page.getByLabel('Website');
+    await website.fill('');
+    const refused = page.waitForResponse((response) => response.status() === 409);
+    await page.context().setOffline(false);
+    await refused;
+    // The question would come within a second.
+    await website.pressSequentially('dairy.example/monday', { delay: 100 });
+    expect(await website.inputValue()).toBe('dairy.example/monday');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('dialog', { name: 'Smithy' }).waitFor();
+    await answer(page, 'Merge');
+    await expect.poll(() => readName(app.address)).toBe('Mill');
+  },
+);
+
 journey('the phone sends its last changes when the server turns offline mode off', async ({ app, page }) => {
   await enter(page, 'sally');
   await getTitle(page, 'Global Search').waitFor();

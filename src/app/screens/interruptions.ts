@@ -6,6 +6,9 @@ declare module '../../framework/app' {
   }
 }
 
+/** Milliseconds between two looks at whether the user is still writing. */
+const PAUSE = 1000;
+
 /**
  * What would take the user away from the screen without being asked for there: links from other apps, notifications,
  * shared files. They wait while a question is open, while the screen saves, or while the user signs out.
@@ -36,6 +39,19 @@ export class Interruptions {
   admit(action: () => void): void {
     if (this.#holds || this.#waiting.length) this.#waiting.push(action);
     else action();
+  }
+
+  /**
+   * For questions that nobody on the screen has asked for, and that can wait. While a form or a text is open, the next keys
+   * are meant for that, and would answer them.
+   */
+  async untilFree(): Promise<void> {
+    const admitted = () => new Promise<void>((resolve) => this.admit(resolve));
+    await admitted();
+    while (app.drafts?.isWriting) {
+      await new Promise((resolve) => setTimeout(resolve, PAUSE));
+      await admitted();
+    }
   }
 
   /** Lets the action wait for saves, but not for questions that can be asked again later. */

@@ -197,7 +197,17 @@ test.each([
   const progress = { status, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
   download.update({ status: { Accounts: { ...progress, firstRecordTimestamp: null } } });
   app.events.trigger('offline:bulkload:progress', 'complete', 'initial');
-  app.events.trigger('offline:bulkload:progress', 'complete', 'complete');
+  const end = () => {
+    app.events.trigger('offline:bulkload:progress', 'complete', 'complete');
+    return vi.advanceTimersByTimeAsync(0);
+  };
+  // The user is filling in a form.
+  Object.assign(app, { drafts: { isWriting: true } });
+  await end();
+  expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
+  expect(app.dialogs.showAlert).not.toHaveBeenCalled();
+  app.drafts = undefined;
+  await end();
   expect(app.dialogs.showConfirm).toHaveBeenCalledTimes(asks);
   expect(app.dialogs.showAlert).toHaveBeenCalledTimes(tells);
 });

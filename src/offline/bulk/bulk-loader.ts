@@ -50,8 +50,7 @@ export class BulkLoader {
     this.#listener.listenTo(app.events, 'offline:bulkload:progress', (step: string, about: unknown) => {
       // The next module may need Wi-Fi.
       if (step === 'page_finish') this.processChangingConnection();
-      // The user may be in the middle of something else.
-      if (step === 'complete' && about === 'complete') app.interruptions.admit(() => this.#reportEnd());
+      if (step === 'complete' && about === 'complete') this.#reportEnd();
     });
     this.#listener.listenTo(app.events, 'network:changed', () => this.processChangingConnection());
     this.#listener.listenTo(app.events, 'offline:cleanup:completed', () => this.#startOver());
@@ -254,6 +253,8 @@ export class BulkLoader {
   }
 
   async #reportEnd(): Promise<void> {
+    await app.interruptions.untilFree();
+    if (this.#hasEnded) return;
     const title = app.lang.get('LBL_BULK_LOAD_OFFLINE_RECORDS');
     const failed = pickBy(this.#download.state.status, ({ status }) => status !== 200);
     if (!Object.keys(failed).length) {

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
@@ -70,6 +70,25 @@ test.each([
   await letColleagueWrite({ name: 'theirs again' });
   await sync();
   expect(phone.questions).toHaveLength(1);
+});
+
+test('a question waits until the user has closed their form, but links do not', async () => {
+  Object.assign(app, { drafts: { isWriting: true } });
+  onTestFinished(() => void Object.assign(app, { drafts: undefined }));
+  const pass = async (time: number) => {
+    vi.advanceTimersByTime(time);
+    await settle();
+  };
+  await meetConflict();
+  await pass(60_000);
+  expect(phone.questions).toEqual([]);
+  const onLink = vi.fn();
+  app.interruptions.admit(onLink);
+  expect(onLink).toHaveBeenCalled();
+  app.drafts = undefined;
+  await pass(1000);
+  await answer(2);
+  expect(server.crm.records.get('Accounts', 'a1').name).toBe('own');
 });
 
 test('what a colleague has changed in other fields is taken over without a question', async () => {

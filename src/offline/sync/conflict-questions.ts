@@ -39,13 +39,16 @@ export class ConflictQuestions {
     this.#life.abort();
   }
 
-  /** Asks once for each record, as soon as the user has no other question. The answer is for all of its changes. */
+  /**
+   * Asks once for each record, when the user has no other question, no form and no text open. The answer is for all of its
+   * changes.
+   */
   ask(row: LogRow, record: NewerRecord): void {
     const { _tx_bean_id: id } = row;
     if (this.#open.has(id)) return;
     this.#open.add(id);
     this.#turns.run(async () => {
-      await new Promise<void>((resolve) => app.interruptions.admit(resolve));
+      await app.interruptions.untilFree();
       const isDecided = await this.#askNow(row, record).catch(logError);
       this.#open.delete(id);
       if (isDecided) this.askAgain(id);

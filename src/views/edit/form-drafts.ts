@@ -76,6 +76,11 @@ export class FormDrafts extends Drafts<KeptDraft> {
     this.#screens.delete(screen);
   }
 
+  /** Whether the user has a form or a text open, or types somewhere else, such as in a search box. */
+  get isWriting(): boolean {
+    return this.#screens.size > 0 || Boolean(document.activeElement?.matches(':read-write'));
+  }
+
   onAppPause(): void {
     this.write();
   }
