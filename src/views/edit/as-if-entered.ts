@@ -1,7 +1,4 @@
-import { app } from '../../framework/app';
-import { getTypedInput } from '../../framework/components/redraw-field';
 import type { Attributes, Model } from '../../framework/records/model';
-import { TarvoView } from '../../ui/tarvo-view';
 
 /** Values that a record is about to get. */
 export interface ComingChange {
@@ -9,37 +6,34 @@ export interface ComingChange {
   values: Attributes;
 }
 
+/** What the records really have in the fields that `asIfEntered` has filled, while it runs. */
+const replaced = new Map<Model, Attributes>();
+
+/**
+ * What a record has in the fields in which the user has yet to finish. Nothing has followed from the new values: a total still
+ * belongs to the former quantity.
+ */
+export const getReplacedValues = (record: Model): Attributes => ({ ...replaced.get(record) });
+
 /**
  * Runs a function as if the user had left the input and finished the screens above the forms. The records only have these
- * values meanwhile, and nobody is told of them, so the user can still cancel, and the keyboard stays open. `editors` tell
- * what the screens above would enter.
+ * values meanwhile, and nobody is told of them, so the user can still cancel, and the keyboard stays open. `sources` tell what
+ * would be entered, each after the one before.
  */
-export function asIfEntered<Result>(editors: (() => ComingChange | undefined)[], read: () => Result): Result {
+export function asIfEntered<Result>(sources: (() => ComingChange[])[], read: () => Result): Result {
   const former: [Model, Attributes][] = [];
   const pretend = ({ record, values }: ComingChange) => {
     former.unshift([record, record.attributes]);
+    // The device keeps an empty value, but not one that is undefined.
+    const present = Object.fromEntries(Object.keys(values).map((name) => [name, record.get(name) ?? null]));
+    replaced.set(record, { ...present, ...replaced.get(record) });
     record.attributes = { ...record.attributes, ...values };
   };
   try {
-    for (const change of readTypedText()) pretend(change);
-    // A screen above a form has inputs, too.
-    for (const describe of editors) {
-      const change = describe();
-      if (change) pretend(change);
-    }
+    for (const describe of sources) describe().forEach(pretend);
     return read();
   } finally {
     for (const [record, attributes] of former) record.attributes = attributes;
+    replaced.clear();
   }
-}
-
-/** The text in the input that has the focus. The input can belong to a field within another one. */
-function readTypedText(): ComingChange[] {
-  const screens = app.controller.layoutManager.getLayouts().flatMap(({ _components }) => _components);
-  const views = screens.flatMap((screen) => (screen instanceof TarvoView ? screen.getAllViews() : []));
-  const fields = views.flatMap((view) => [...view.fields.values(), ...view.nestedFields.values()]);
-  return fields.flatMap((field) => {
-    const input = getTypedInput(field);
-    return input && field.model ? { record: field.model, values: field.readInput(input) } : [];
-  });
 }

@@ -1,4 +1,4 @@
-import { compact, mapValues, omit, pickBy } from 'lodash-es';
+import { compact, mapValues, omit, pick, pickBy } from 'lodash-es';
 import { describeUser } from '../../app/navigation/navigation-history';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -13,6 +13,8 @@ import type { SentSave } from './unsaved-record';
 /** What was entered on an edit screen. */
 export interface Draft {
   values: Attributes;
+  /** What the record had in the fields in which the user was still typing. */
+  replaced?: Attributes;
   /** The values of a new record before the user's first change. */
   initial?: Attributes;
   /** The server's values of the changed fields; empty for a new record. */
@@ -115,10 +117,12 @@ function copyList(list: unknown): ListEntry[] | undefined {
 /** Writes the values of a draft to its record. */
 export function enterAgain(
   record: TarvoBean,
-  { values, initial, before, sentParts }: Pick<Draft, 'values' | 'initial' | 'before' | 'sentParts'>,
+  draft: Pick<Draft, 'values' | 'replaced' | 'initial' | 'before' | 'sentParts'>,
 ): void {
+  const { values, initial, before, sentParts } = draft;
   const lists = record.getCollectionFields(values);
-  record.set(omit(values, Object.keys(lists)), { isDraft: true });
+  const listNames = Object.keys(lists);
+  record.set(omit({ ...values, ...draft.replaced }, listNames), { isDraft: true });
   for (const [name, entries] of Object.entries(lists)) {
     const list = record.getRecords(name);
     if (!list || !Array.isArray(entries)) continue;
@@ -126,6 +130,20 @@ export function enterAgain(
     const seen: { id?: unknown }[] = initial ? list.models : recordsOf(before[name]);
     chooseAgain(list, entries, compact(seen.map(({ id }) => id)), (sentParts[name] ?? []).map(getPartId));
   }
+  finishTyping(record, omit(values, listNames), draft.replaced);
+}
+
+/** Enters values as the user does: the field rules follow them, also while the record is loading. */
+export function enterAsUser(record: TarvoBean, enter: () => void): void {
+  const { inSync } = record;
+  record.inSync = false;
+  enter();
+  record.inSync = inSync;
+}
+
+/** Enters what the user was still typing. Other values, such as totals, follow it only now. */
+export function finishTyping(record: TarvoBean, values: Attributes, replaced: Attributes = {}): void {
+  enterAsUser(record, () => record.set(pick(values, Object.keys(replaced))));
 }
 
 /**

@@ -32,6 +32,7 @@ import { followTab, holdTyping } from '../../ui/keep-focus';
 import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
+import { enterAsUser } from './drafts';
 import { describeHiddenErrors, dismissValueAlerts, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
@@ -162,8 +163,9 @@ export class EditView extends RecordView implements ActionHandlers {
     this.listenTo(this.context, 'change:link', () => super.setActiveForm());
     this.trackFormChange(this.model);
     const unsaved = new UnsavedForm(this, this.model);
-    const { updateFields, seen } = options.data ?? {};
-    if (updateFields) unsaved.proposal = { values: updateFields, seen };
+    const { defaultFieldsValues, updateFields, seen } = options.data ?? {};
+    const proposed = this.isCreate ? defaultFieldsValues : updateFields;
+    if (proposed) unsaved.proposal = { values: proposed, seen };
     // For defaults from code that doesn't know the form.
     this.listenTo(this.model, 'default:taken', (name: string) => unsaved.leaveOut([name]));
     this.unsaved = unsaved;
@@ -398,11 +400,7 @@ export class EditView extends RecordView implements ActionHandlers {
     if (method === 'read' && !error) {
       this.backupModel();
       this.#closeComingFields();
-      // The field rules follow these values like the user's own changes.
-      const { inSync } = model;
-      model.inSync = false;
-      this.unsaved?.enterProposal();
-      model.inSync = inSync;
+      enterAsUser(model, () => this.unsaved?.enterProposal());
       this.#draft?.take();
       keepStoredCurrency(model, this._modelBackup);
     }

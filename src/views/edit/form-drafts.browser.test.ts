@@ -1,65 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { openMemoryDatabase } from '../../../phone/memory-database';
-import { readSetting, removeSettings, writeSettings } from '../../app/stores/general-settings';
+import { readSetting, removeSettings } from '../../app/stores/general-settings';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
-import { createFileStore } from '../../offline/storage/test-storage';
 import { TarvoView } from '../../ui/tarvo-view';
-import { DraftStore } from './draft-store';
 import type { EditView } from './edit-view';
-import { FormDrafts } from './form-drafts';
 import { getInput, type, writeText } from './test-form';
-import {
-  create,
-  openForm,
-  read,
-  sendAsColleague,
-  startAgain,
-  startWithServer,
-  waitForForm,
-} from './test-server-form';
+import { fileStore, files, limitRequests, pause, readDevice, restart, startOnPhone } from './test-phone';
+import { create, openForm, read, sendAsColleague, waitForForm } from './test-server-form';
 
-const { files, ...fileStore } = createFileStore();
-const database = await openMemoryDatabase();
 let network: FaultyNetwork;
-/** Ends with the app. The phone may only answer some more requests. */
-let running = { requestsLeft: Infinity };
 
-/** Lets the app keep its drafts on a phone. */
-function useDevice(): void {
-  const run = { requestsLeft: Infinity };
-  running = run;
-  const transaction: typeof database.transaction = async (statements) => {
-    run.requestsLeft -= 1;
-    if (run.requestsLeft < 0) throw new Error('The app has ended.');
-    return database.transaction(statements);
-  };
-  const open = async () => Object.assign(Object.create(database), { transaction });
-  app.augment('drafts', new FormDrafts(new DraftStore(open, fileStore)), true);
-}
-
-/** The phone closes the app, and somebody starts it again. `signIn` is what happens before the first screen. */
-async function restart(id = 'max', signIn = async () => app.drafts?.comeBack()): Promise<void> {
-  const hasDrafts = readSetting('hasDrafts');
-  running.requestsLeft = 0;
-  history.replaceState(null, '', '#');
-  network = await startAgain();
-  app.alert.init();
-  useDevice();
-  app.user.set({ id });
-  writeSettings({ hasDrafts });
-  await signIn();
-  app.router.start();
-}
-
-/** The app goes to the background. */
-async function pause(): Promise<void> {
-  app.drafts?.onAppPause();
-  await app.drafts?.write();
-}
-
-const readDevice = async () => JSON.stringify(await database.transaction([{ sql: 'SELECT * FROM drafts' }]));
 const getAddress = () => app.navigation.history.getCurrentUrl();
 
 async function choosePicture(): Promise<void> {
@@ -73,11 +24,7 @@ async function choosePicture(): Promise<void> {
 }
 
 beforeEach(async () => {
-  await database.transaction([{ sql: 'DROP TABLE IF EXISTS drafts' }]);
-  files.clear();
-  network = await startWithServer('formDrafts');
-  useDevice();
-  app.user.set({ id: 'max' });
+  network = await startOnPhone('formDrafts');
 });
 
 afterEach(() => app.router.stop());
@@ -160,7 +107,7 @@ test('the first draft on a device survives if the phone only answers once before
   await openForm('Contacts/create');
   type('last_name', 'Albatross');
   await app.drafts?.prepare();
-  running.requestsLeft = 1;
+  limitRequests(1);
   await pause();
   await restart();
   expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
@@ -193,7 +140,7 @@ test('a draft waits in its form if the phone has not stored that there is one', 
 test('the latest text is written next, even if earlier ones still wait for the phone', async () => {
   await openForm('Contacts/create');
   await pause();
-  running.requestsLeft = 2;
+  limitRequests(2);
   for (const name of ['Alb', 'Albat', 'Albatross']) {
     type('last_name', name);
     app.drafts?.write();

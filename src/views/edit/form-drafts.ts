@@ -14,6 +14,7 @@ import { Drafts, type KeptDraft } from './drafts';
 import { releaseFiles } from './form-files';
 import type { GuardedScreen } from './leave-guard';
 import { canOpen, handOutClosedForms } from './lost-texts';
+import { readTypedText } from './typed-text';
 
 declare module '../../app/stores/settings-store' {
   interface GeneralSettings {
@@ -121,9 +122,9 @@ export class FormDrafts extends Drafts<KeptDraft> {
   /** Those of closed forms come first. A form that hasn't loaded its record yet still has its draft here. */
   #collect(): Map<string, KeptDraft> {
     const screens = [...this.#screens];
-    const editors = screens.map((screen) => () => screen.describeChanges?.());
+    const editors = screens.map((screen) => () => compact([screen.describeChanges?.()]));
     const describe = () => screens.map((screen) => screen.describeDraft?.());
-    const open = screens.length ? asIfEntered(editors, describe) : [];
+    const open = screens.length ? asIfEntered([readTypedText, ...editors], describe) : [];
     const drafts = [...this.#shown, ...this.getAll(app.user.get('id')), ...compact(open)];
     return new Map(drafts.filter(([, { place, opening }]) => !place || opening));
   }

@@ -33,12 +33,12 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
  * back the server's values in other fields that have been closed.
  */
 export function handOutLostTexts(record: TarvoBean, draft: KeptDraft): Draft {
-  const { labels, editable, values, before, initial } = draft;
+  const { labels, editable, values, replaced, before, initial } = draft;
   const texts = Object.keys(labels).filter((name) => !canWrite(record, name));
   handOutTexts({ ...draft, labels: pick(labels, texts) });
   const closed = initial ? [] : editable.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
   const lost = union(texts, addInseparable(closed, Object.keys(values), record.module));
-  return { ...draft, values: omit(values, lost), before: omit(before, lost) };
+  return { ...draft, values: omit(values, lost), replaced: omit(replaced, lost), before: omit(before, lost) };
 }
 
 /** An administrator can also remove the whole module, or the right to create its records. Then no form takes the draft. */

@@ -22,6 +22,7 @@ import {
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
+import { getReplacedValues } from './as-if-entered';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
 import { labelTexts } from './lost-texts';
@@ -395,22 +396,29 @@ export class UnsavedForm extends UnsavedRecord {
 
   // For another screen
 
-  /** Everything unsaved, for the form that replaces this one. Undefined if there is nothing to lose. */
+  /**
+   * Everything unsaved, for the form that replaces this one. Undefined if there is nothing to lose. What a button has filled in
+   * also returns if the user hasn't touched it.
+   */
   getDraft(): Draft | undefined {
-    if (!this.hasChanges()) return undefined;
+    if (!this.proposal && !this.hasChanges()) return undefined;
     const { parts } = this.#form;
     const isUnsent = this.#isForNewRecord && !this.stored;
+    const before = this.#before ?? copyAttributes(this.record.attributes);
+    const replaced = copyEntered(getReplacedValues(this.record));
+    const typed = pick(this.record.attributes, Object.keys(replaced));
     const own = omit(
-      { ...(isUnsent && this.#singleValues), ...this.enteredValues },
+      { ...(isUnsent && this.#singleValues), ...this.enteredValues, ...typed },
       parts?.separateFields ?? [],
     );
     // The server uses this date to detect changes by other users.
     const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
     return {
       values,
-      initial: isUnsent ? this.#before : undefined,
+      replaced,
+      initial: isUnsent ? before : undefined,
       before: omitBy(pick(this.stored, Object.keys(values)), (_value, name) => this.isUnseen(name)),
-      labels: labelTexts(this.record, values, this.#before),
+      labels: labelTexts(this.record, values, before),
       editable: Object.keys(own).filter((name) => app.acl.hasAccessToModel('edit', this.record, name)),
       conversion: this.record.conversion,
       newId: this.newId,
@@ -431,8 +439,6 @@ export class UnsavedForm extends UnsavedRecord {
 
   enterDraft(draft: Draft): void {
     this.newId = draft.newId;
-    this.begin();
-    if (draft.initial) this.#before = draft.initial;
     if (draft.created) {
       this.adopt(draft.created, {});
       // What the form begins with, such as the line item of a converted record, is already part of the new record.
@@ -440,6 +446,9 @@ export class UnsavedForm extends UnsavedRecord {
     }
     const before = Object.fromEntries(Object.keys(draft.values).map((name) => [name, draft.before[name]]));
     if (this.stored) this.setStored({ ...this.stored, ...before });
+    // What a button has entered in the form doesn't count as entered by the user.
+    this.begin();
+    this.#before = draft.initial ?? { ...this.#before, ...before };
     this.unanswered = draft.unanswered;
     this.isHalfSaved = draft.isHalfSaved;
     for (const [field, operation] of draft.files) this.files.set(field, operation);

@@ -12,6 +12,8 @@ import { membersOf } from '../../framework/utils/members';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { passFocusOn } from '../../ui/keep-focus';
+import { getReplacedValues } from '../edit/as-if-entered';
+import { type Draft, finishTyping } from '../edit/drafts';
 import { EditView } from '../edit/edit-view';
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
@@ -32,8 +34,7 @@ const TAKEN_OVER = [
   'currency_id',
 ];
 
-interface ItemDraft {
-  values: Attributes;
+interface ItemDraft extends Pick<Draft, 'values' | 'replaced'> {
   /** The id that the line item has if the server already stored it. */
   newId?: string;
   conversion?: Conversion;
@@ -107,6 +108,8 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
       index: index + 1,
       hasScrollWrapper: false,
       isPart: true,
+      // What a button has filled in is for the opportunity.
+      data: {},
     }));
   }
 
@@ -238,11 +241,10 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
   }
 
   #copyItems(): ItemDraft[] {
-    return this.collection.map(({ attributes, newId, conversion, sentAlong }) => ({
-      values: copyAttributes(attributes),
-      newId,
-      conversion,
-      sentAlong,
+    return this.collection.map((item) => ({
+      values: copyAttributes(item.attributes),
+      replaced: getReplacedValues(item),
+      ...pick(item, 'newId', 'conversion', 'sentAlong'),
     }));
   }
 
@@ -254,10 +256,18 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     this.#removed = removed.map((item) => makeItem(parentModel, item));
     this.#returnTotals();
     this.#redraw();
+    const finish = () => {
+      for (const [index, item] of this.records.entries())
+        finishTyping(item, items[index]?.values ?? {}, items[index]?.replaced);
+    };
+    // The rules of a line item begin with its form.
+    if (this._rendered) finish();
+    else this.once('view:after:render', finish);
   }
 }
 
-function makeItem(opportunity: Bean, { values, ...rest }: ItemDraft): TarvoBean {
-  const item = skipPreferredCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values));
+function makeItem(opportunity: Bean, { values, replaced, ...rest }: ItemDraft): TarvoBean {
+  const present = { ...values, ...replaced };
+  const item = skipPreferredCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, present));
   return Object.assign(item, rest);
 }

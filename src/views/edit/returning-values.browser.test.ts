@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import opportunityForm from '../opportunity-form';
+import purchasedItemForm from '../purchased-item-form';
+import { type } from './test-form';
+import { pause, readDevice, restart, startOnPhone } from './test-phone';
+import { create, openForm, read, waitForForm } from './test-server-form';
+
+const DEAL = { name: 'Deal', date_closed: '2026-05-01', sales_stage: 'Prospecting', account_id: 'account-1' };
+
+/** Stores a revenue line item for one piece of 100, and returns its id. */
+async function createItem(): Promise<string> {
+  const item = {
+    name: 'Flour',
+    quantity: 1,
+    discount_price: 100,
+    likely_case: 100,
+    date_closed: '2026-05-01',
+  };
+  return create('RevenueLineItems', { ...item, opportunity_id: await create('Opportunities', DEAL) });
+}
+
+beforeEach(() => startOnPhone('returningValues', opportunityForm, purchasedItemForm));
+
+afterEach(() => app.router.stop());
+
+const numbers = (record: TarvoBean | undefined, ...names: string[]) =>
+  names.map((name) => Number(record?.get(name)));
+
+/** The phone closes the app in the background, and the user opens it again. */
+async function leaveAndReturn(): ReturnType<typeof waitForForm> {
+  await pause();
+  await restart();
+  return waitForForm();
+}
+
+test('a total follows the quantity that was being typed when the phone closed the app', async () => {
+  const id = await createItem();
+  await openForm(`RevenueLineItems/${id}/edit`);
+  for (const [quantity, total] of [
+    [5, 500],
+    // This is what the server has, but no longer what the form had.
+    [1, 100],
+    [3, 300],
+  ]) {
+    type('quantity', `${quantity}`);
+    const { record } = await leaveAndReturn();
+    expect(numbers(record, 'quantity', 'likely_case')).toEqual([quantity, total]);
+  }
+  const { form } = await waitForForm();
+  expect(await form.save()).toEqual({ result: 'saved' });
+  expect(await read(`RevenueLineItems/${id}`)).toMatchObject({ quantity: 3, likely_case: '300' });
+});
+
+test('a service ends later if its duration was being typed', async () => {
+  await openForm('PurchasedLineItems/purchased-item-5/edit');
+  type('service_duration_value', '2');
+  const { record } = await leaveAndReturn();
+  expect(record.get('service_end_date')).toBe('2028-10-08');
+});
+
+test('a total that the user has entered stays', async () => {
+  const { form } = await openForm('RevenueLineItems/create');
+  for (const [name, text] of Object.entries({ discount_price: '100', quantity: '5', likely_case: '450' })) {
+    type(name, text);
+    form.endTyping();
+  }
+  type('name', 'Rye');
+  const { record } = await leaveAndReturn();
+  expect(numbers(record, 'quantity', 'likely_case')).toEqual([5, 450]);
+});
+
+test('the amount of a new deal follows its line items', async () => {
+  const { form } = await openForm('Opportunities/create', { defaultFieldsValues: { name: 'Deal' } });
+  for (const selector of ['.tab + .tab', '.line-item__add']) {
+    document.querySelector<HTMLElement>(selector)?.click();
+  }
+  expect(form.parts?.records?.[0]?.get('name')).toBeUndefined();
+  form.parts?.records?.[0]?.set({ discount_price: 100, quantity: 1 });
+  type('quantity', '5');
+  const { form: same, record } = await leaveAndReturn();
+  expect(numbers(same.parts?.records?.[0], 'quantity', 'likely_case')).toEqual([5, 500]);
+  expect(record.get('amount')).toBe('500');
+});
+
+test.each([
+  ['changes', 'Opportunities/opportunity-1/edit', { updateFields: { description: 'Next year' } }],
+  ['new record', 'Tasks/create', { defaultFieldsValues: { name: 'Call', description: 'Next year' } }],
+])('a form with the %s of a button returns although nobody has touched it', async (_what, address, data) => {
+  await openForm(address, data);
+  await leaveAndReturn();
+  const { form, record } = await leaveAndReturn();
+  expect(record.get('description')).toBe('Next year');
+  // "Cancel" asks nothing.
+  expect(form.hasUnsavedChanges()).toBe(false);
+  expect(await form.save()).toEqual({ result: 'saved' });
+  expect(await read(`${record.module}/${record.id}`)).toMatchObject({ description: 'Next year' });
+  await expect.poll(readDevice).toBe('[[]]');
+});
