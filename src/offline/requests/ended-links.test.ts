@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
@@ -39,18 +39,17 @@ async function ask(method: RequestMethod, related?: Attributes): Promise<unknown
   return answer;
 }
 
+function hideAccounts(): Promise<void> {
+  server.setRights({ Accounts: { view: 'no', list: 'no' } });
+  return phone.sync();
+}
+
 /** What ends the link between the contact and the account. */
 const ENDS: [what: string, end: () => unknown][] = [
   ['moves it to another account', () => server.act('PUT Contacts/c1', { account_id: 'a2' })],
   ['unlinks it', () => server.act('DELETE Accounts/a1/link/contacts/c1')],
   ['deletes the account', () => server.act('DELETE Accounts/a1')],
-  [
-    'hides all accounts from the user',
-    () => {
-      server.setRights({ Accounts: { view: 'no', list: 'no' } });
-      return phone.sync();
-    },
-  ],
+  ['hides all accounts from the user', hideAccounts],
 ];
 
 const getTitle = () => server.crm.records.get('Contacts', 'c1').title;
@@ -83,4 +82,38 @@ test('a contact that was deleted is gone, also behind its link', async () => {
   await ask('read');
   expect(await ask('read')).toBe(404);
   expect(await phone.layers.storage.records.read('Contacts', 'c1')).toBeUndefined();
+});
+
+test.each([
+  ['deletes the account', () => server.act('DELETE Accounts/a1'), undefined],
+  ['hides all accounts from the user', hideAccounts, 'a1'],
+])('a new contact is created without its account after a colleague %s', async (_what, end, account) => {
+  const show = vi.spyOn(app.alert, 'show').mockClear();
+  await awaitAnswer((callbacks) => app.api.records('read', 'Accounts', { id: 'a1' }, {}, callbacks));
+  setOnline(false);
+  const values = { id: 'c2', last_name: 'Ray', account_id: 'a1' };
+  await phone.layers.storage.changes.createRelated({ module: 'Accounts', ...LINK }, values);
+  await end();
+  setOnline(true);
+  await phone.exchange();
+  const { last_name, account_id } = server.crm.records.get('Contacts', 'c2');
+  expect([last_name, account_id]).toEqual(['Ray', account]);
+  expect(await phone.readLog()).toEqual([]);
+  expect(show.mock.calls.some(([key]) => key === 'lost_links')).toBe(!account);
+});
+
+test('changes that earlier versions have refused for the sake of their link are sent after an update', async () => {
+  const { changes, log, setup } = phone.layers.storage;
+  const path = { module: 'Accounts', ...LINK };
+  setOnline(false);
+  await changes.updateRelated(path, { id: 'c1', title: 'Chef' });
+  await changes.createRelated(path, { id: 'c2', last_name: 'Ray' });
+  for (const row of await phone.readLog()) await log.resolve(row, { kind: 'failed', status: 404 });
+  await server.act('DELETE Accounts/a1');
+  setOnline(true);
+  await phone.exchange();
+  expect(await phone.readLog()).toHaveLength(2);
+  await setup.migrate(app.metadata.get(), { serverTime: '' });
+  await phone.exchange();
+  expect([getTitle(), server.crm.records.get('Contacts', 'c2').last_name]).toEqual(['Chef', 'Ray']);
 });

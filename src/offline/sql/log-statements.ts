@@ -1,6 +1,6 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
-import { type LogRow, NO_ERROR, PASSING_ERRORS } from './log-row';
+import { type LogRow, NO_ERROR, PASSING_ERRORS, SyncActions } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks, NO_LIMIT } from './statement';
 
@@ -77,12 +77,14 @@ export function updateSent({ _tx_uid }: LogRow, sent: LogRow['_tx_sent']): SqlSt
   return { sql, params: [sent && JSON.stringify(sent), _tx_uid] };
 }
 
-/** Lets all changes with this error be sent again. */
-export function forgetErrors(error: string): SqlStatement {
+/** Lets all changes with one of these errors be sent again. With `isThroughLink`, only values that were sent through a link. */
+export function forgetErrors(errors: string[], { isThroughLink = false } = {}): SqlStatement {
   const changes = Object.keys(NO_ERROR).map((column) => `${column} = ?`);
+  const actions = [SyncActions.CREATE, SyncActions.UPDATE].map((action) => `'${action}'`);
+  const condition = isThroughLink ? ` AND _tx_related_id IS NOT NULL AND _tx_action IN (${actions})` : '';
   return {
-    sql: `UPDATE _tx_log SET ${changes.join(', ')} WHERE _tx_error = ?`,
-    params: [...Object.values(NO_ERROR), error],
+    sql: `UPDATE _tx_log SET ${changes.join(', ')} WHERE _tx_error IN (${marks(errors)})${condition}`,
+    params: [...Object.values(NO_ERROR), ...errors],
   };
 }
 

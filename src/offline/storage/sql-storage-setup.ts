@@ -62,6 +62,9 @@ const STORAGE_VERSION = '6.0';
 /** The error code for statements that the database can't run. */
 const UNUSABLE = 5;
 
+/** The error of a change whose record the server can't find. */
+const GONE = '404';
+
 /** The error of a change that the user may not make. */
 const FORBIDDEN = '403';
 
@@ -157,7 +160,9 @@ export class SqlStorageSetup implements StorageSetup {
             ? [
                 ...obsolete.flatMap(forgetModule),
                 // What the server had no place for may have one again.
-                forgetErrors(NO_PLACE),
+                forgetErrors([NO_PLACE]),
+                // Earlier versions gave up when a record had left the link that it was opened through.
+                forgetErrors([GONE, FORBIDDEN], { isThroughLink: true }),
                 ...(isOfFormerVersion ? this.#takeOverProgress() : []),
                 planFolding(model.modules.filter((name) => schema.tables.has(name))),
               ]

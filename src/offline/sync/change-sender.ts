@@ -6,6 +6,8 @@ import { app } from '../../framework/app';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
+import { existsByItself, OWNERS } from '../../framework/records/parts';
+import { listFieldsNaming } from '../../framework/records/relations/module-links';
 import { membersOf } from '../../framework/utils/members';
 import type { ServerCalls } from '../requests/server-calls';
 import {
@@ -141,8 +143,12 @@ export class ChangeSender {
    * other appointments. The guests' own rows follow, and tell the user about guests that were deleted.
    */
   async #sendWithGuests(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
-    const send = (all: Attributes) =>
-      row._tx_related_id ? this.#sendThroughLink(row, all, options) : this.#sendRecord(row, all, options);
+    const send = (all: Attributes) => {
+      if (!row._tx_related_id) return this.#sendRecord(row, all, options);
+      return row._tx_action === CREATE
+        ? this.#createThroughLink(row, all, options)
+        : this.#sendThroughLink(row, all, options);
+    };
     const guests =
       row._tx_action === CREATE && isForSeries(row)
         ? await this.#storage.log.findNewLinks(row._tx_bean_id)
@@ -168,6 +174,40 @@ export class ChangeSender {
     // The server has created the others again.
     if (isSeries) await this.#storage.copies.deleteRecurrenceRecords(module, id, { keepsFirst: true });
     return { kind: 'accepted', record: membersOf(answer) };
+  }
+
+  /** If the other record is out of reach, the new one is created without it, as forms do. A part would be nothing then. */
+  async #createThroughLink(
+    row: RecordRow,
+    values: Attributes,
+    options: RequestOptions,
+  ): Promise<PushOutcome> {
+    const { _tx_bean_module: module } = row;
+    const [ownerModule, id] = [row._tx_related_module ?? '', row._tx_related_id ?? ''];
+    try {
+      return await this.#sendThroughLink(row, values, options);
+    } catch (error) {
+      const isPart = !existsByItself(module) || OWNERS[module] === ownerModule;
+      const isOpen = !isPart && error instanceof HttpError && error.isOutOfReach;
+      const reason = isOpen && (await this.#findRefusal(ownerModule, id));
+      if (!reason) throw error;
+      const [owner] = reason.isGone ? await this.#storage.records.readRecordsByIds(ownerModule, [id]) : [];
+      const lost = reason.isGone ? listFieldsNaming(module, values, id) : [];
+      const outcome = await this.#sendRecord(row, omit(values, lost), options);
+      if (owner) announceLostLink(owner);
+      return outcome;
+    }
+  }
+
+  /** Why the user can't read a record, if that is so. */
+  async #findRefusal(module: string, id: string): Promise<HttpError | undefined> {
+    try {
+      await this.#server.askRecords({ module, id }, { fields: 'id' }, {});
+      return undefined;
+    } catch (error) {
+      if (error instanceof HttpError && error.isOutOfReach) return error;
+      throw error;
+    }
   }
 
   async #sendThroughLink(row: LogRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {

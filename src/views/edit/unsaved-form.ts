@@ -1,4 +1,4 @@
-import { difference, intersection, isFunction, omit, omitBy, pick, pickBy, union } from 'lodash-es';
+import { difference, intersection, isFunction, omit, omitBy, pick, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import { enterValues } from '../../fields/currency/choose-currency';
@@ -19,6 +19,7 @@ import {
   isSameVersion,
   withCompanions,
 } from '../../framework/records/record-versions';
+import { listFieldsNaming } from '../../framework/records/relations/module-links';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
@@ -272,11 +273,8 @@ export class UnsavedForm extends UnsavedRecord {
 
   #leaveParent({ id = '' }: TarvoBean): void {
     const { record } = this;
-    const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
-    const nameFields = idFields.flatMap(
-      (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
-    );
-    record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
+    const names = listFieldsNaming(record.module, record.attributes, id);
+    record.set(Object.fromEntries(names.map((name) => [name, ''])));
     this.#form.parts?.leaveParent?.(id);
     this.leaveLink();
   }

@@ -1,6 +1,7 @@
 import { app } from '../../app';
 import type { FieldDefinition, FieldDefinitions, Relationship } from '../../metadata/metadata-types';
 import { membersOf } from '../../utils/members';
+import type { Attributes } from '../model';
 
 /** The module at the other end of a link. False if the module or link is unknown. */
 export function getRelatedModule(module: string, link: string): string | false {
@@ -93,6 +94,12 @@ export function getRelationshipFields(module: string, link: string): string[] | 
 export function getRelatedNameField(module: string, idField: string): FieldDefinition | undefined {
   const fields = Object.values(getFields(module));
   return fields.find((field) => field.id_name === idField && field.name !== idField);
+}
+
+/** The fields in which a record names another one: its id, and its name. */
+export function listFieldsNaming(module: string, values: Attributes, id: string): string[] {
+  const idFields = Object.keys(values).filter((name) => name !== 'id' && values[name] === id);
+  return idFields.flatMap((name) => [name, getRelatedNameField(module, name)?.name ?? []].flat());
 }
 
 function getFields(module: string): FieldDefinitions {
