@@ -15,7 +15,7 @@ export const SyncActions = {
 
 export type SyncAction = (typeof SyncActions)[keyof typeof SyncActions];
 
-/** A change that waits to be sent: one row of the table `_tx_log`. Changes are sent in the order of their rows. */
+/** A change that waits to be sent: one row of the table `_tx_log`. The rows are in the order in which the user has made them. */
 export type LogRow = RecordRow | LinkRow;
 
 interface AnyRow {

@@ -65,10 +65,23 @@ export function insertTransaction(row: LogRow): SqlStatement {
   return { sql: `INSERT INTO _tx_log (${ALL}) VALUES (${marks(COLUMNS)})`, params: toParams(row) };
 }
 
-/** Replaces a row without moving it. */
-export function updateTransaction(row: LogRow): SqlStatement {
+/** Adds a row directly behind another one. */
+export function insertTransactionBehind(txId: string, row: LogRow): SqlStatement[] {
+  const place = '(SELECT rowid FROM _tx_log WHERE _tx_uid = ?)';
+  return [
+    { sql: `UPDATE _tx_log SET rowid = -rowid - 1 WHERE rowid > ${place}`, params: [txId] },
+    { sql: 'UPDATE _tx_log SET rowid = -rowid WHERE rowid < 0' },
+    {
+      sql: `INSERT INTO _tx_log (rowid, ${ALL}) VALUES (${place} + 1, ${marks(COLUMNS)})`,
+      params: [txId, ...toParams(row)],
+    },
+  ];
+}
+
+/** Replaces a row without moving it. Pass its former id if it gets a new one. */
+export function updateTransaction(row: LogRow, txId = row._tx_uid): SqlStatement {
   const changes = COLUMNS.map((column) => `"${column}" = ?`).join(', ');
-  return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), row._tx_uid] };
+  return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), txId] };
 }
 
 /** Replaces what a row says about the attempts to send it. */
@@ -86,12 +99,6 @@ export function forgetErrors(errors: string[], { isThroughLink = false } = {}): 
     sql: `UPDATE _tx_log SET ${changes.join(', ')} WHERE _tx_error IN (${marks(errors)})${condition}`,
     params: [...Object.values(NO_ERROR), ...errors],
   };
-}
-
-/** Lets a row be sent after all others. */
-export function moveToEnd(txId: string): SqlStatement {
-  const sql = 'UPDATE _tx_log SET rowid = (SELECT MAX(rowid) + 1 FROM _tx_log) WHERE _tx_uid = ?';
-  return { sql, params: [txId] };
 }
 
 export function deleteTransactions(txIds: string[]): SqlStatement[] {

@@ -328,7 +328,7 @@ test.each<PushOutcome>([{ kind: 'gone' }, refused])(
     await answer(outcome);
     await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
     await storage.changes.update('Contacts', { id: 'c3', account_id: 'a3' });
-    expect(await listWaiting()).toEqual(['CREATE a3', 'CREATE c3']);
+    expect((await storage.log.next())?.row._tx_bean_id).toBe('a3');
     await answer({ kind: 'accepted', record: { id: 'a3', name: 'New', date_modified: LATER } });
     expect((await storage.log.next())?.row).toMatchObject({
       _tx_action: SyncActions.CREATE,
@@ -337,6 +337,17 @@ test.each<PushOutcome>([{ kind: 'gone' }, refused])(
     });
   },
 );
+
+test('of two new records that name each other, the first one is sent first', async () => {
+  await storage.changes.create('Contacts', { id: 'c3', last_name: 'Lee' });
+  await answer(refused);
+  await storage.changes.create('Accounts', { id: 'a3', name: 'New', description: 'c3' });
+  await storage.changes.update('Contacts', { id: 'c3', account_id: 'a3' });
+  for (const id of ['c3', 'a3']) {
+    expect((await storage.log.next())?.row._tx_bean_id).toBe(id);
+    await answer({ kind: 'accepted', record: { id, date_modified: LATER } });
+  }
+});
 
 test('changes are sent in the order they were made, even when the clock is wrong', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });

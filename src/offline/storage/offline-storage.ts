@@ -240,8 +240,8 @@ export interface ChangeLog {
    */
   isInWayOf(subject: unknown): Promise<boolean>;
   /**
-   * The oldest change that can be sent, with its stored record. `left` has the ids of changes to skip. Changes that
-   * depend on a skipped change or on a failed new record wait too: see `SendOrder`.
+   * The change to be sent next, with its stored record. `left` has the ids of changes to skip. Changes that depend on a
+   * skipped change or on a failed new record wait too: see `arrange`.
    */
   next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
   /** Notes that the server may have a change from now on, except for some fields, although no answer comes. */

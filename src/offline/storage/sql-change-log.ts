@@ -18,7 +18,6 @@ import {
 } from '../sql/log-row';
 import {
   countTransactions,
-  selectOldestTransactions,
   selectTransaction,
   selectTransactions,
   toLogRow,
@@ -28,13 +27,12 @@ import {
 import { getTableInfo } from '../sql/schema';
 import { forIds, ident, marks } from '../sql/statement';
 import { keepDealTotals } from './changes/deal-totals';
-import { handOverLast } from './changes/hand-over';
 import { LogUpdate } from './changes/log-update';
-import { completeSeries } from './changes/new-records';
 import { resolveChange } from './changes/resolve-change';
 import { rollbackTransaction } from './changes/rollback-transaction';
+import { takeShare } from './changes/take-share';
 import { keepDocumentTotals, noteNewTotals } from './changes/totals';
-import { SendOrder } from './log/send-order';
+import { arrange, findNext } from './log/send-order';
 import { listFields, WaitingChanges } from './log/waiting-changes';
 import { findWaitingConflicts } from './log/waiting-conflicts';
 import { OfflineError } from './offline-error';
@@ -46,9 +44,6 @@ import { toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
 import type { Age } from './values/deal';
 import { isAtLeastAsNew } from './values/waiting-items';
-
-/** Usually the first row can be sent. */
-const ROWS_AT_ONCE = 20;
 
 export class SqlChangeLog implements ChangeLog {
   readonly #session: StorageSession;
@@ -77,14 +72,12 @@ export class SqlChangeLog implements ChangeLog {
       const waiting = await WaitingChanges.all(this.#session);
       const rows = waiting.rows.filter(({ _tx_uid }) => !held.has(_tx_uid));
       const { model, contested, restingUploads } = this.#session;
-      const order = new SendOrder(model, new Set([...contested.keys(), ...restingUploads.list()]));
       const names = JSON.stringify(subject);
-      return rows.some(
-        (row) =>
-          order.admit(row) ||
-          names.includes(row._tx_bean_id) ||
-          (row._tx_related_id && names.includes(row._tx_related_id)),
-      );
+      const isNamed = ({ _tx_bean_id: id, _tx_related_id: relatedId }: LogRow) =>
+        names.includes(id) || (relatedId && names.includes(relatedId));
+      if (rows.some(isNamed)) return true;
+      const left = new Set([...contested.keys(), ...restingUploads.list()]);
+      return findNext(model, rows, left) !== undefined;
     });
   }
 
@@ -92,26 +85,13 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(async () => {
       const { held, contested, restingUploads } = this.#session;
       const skipped = new Set([...left, ...held.values(), ...contested.keys(), ...restingUploads.list()]);
-      const findNext = () => this.#findNext(new SendOrder(this.#session.model, skipped));
-      let row = await findNext();
-      while (row && (await this.#rearrange(row))) row = await findNext();
-      return row && { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
+      const { rows } = await WaitingChanges.all(this.#session);
+      const next = findNext(this.#session.model, rows, skipped);
+      if (!next) return undefined;
+      const { row } = next;
+      await takeShare(this.#session, next);
+      return { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
     });
-  }
-
-  /** Returns whether the log has changed, so that another change may come first now. */
-  async #rearrange(row: LogRow): Promise<boolean> {
-    return (await completeSeries(this.#session, row)) || (await handOverLast(this.#session, row));
-  }
-
-  async #findNext(order: SendOrder): Promise<LogRow | undefined> {
-    for (let offset = 0; ; offset += ROWS_AT_ONCE) {
-      const [rows = []] = await this.#session.read([
-        selectOldestTransactions({ offset, limit: ROWS_AT_ONCE }),
-      ]);
-      const next = rows.map(toLogRow).find((row) => order.admit(row));
-      if (next || rows.length < ROWS_AT_ONCE) return next;
-    }
   }
 
   noteAttempt(row: LogRow, refused?: string[]): Promise<void> {
@@ -310,9 +290,8 @@ export class SqlChangeLog implements ChangeLog {
   async #findNeeded(): Promise<Map<string, LogRow>> {
     const { rows } = await WaitingChanges.all(this.#session);
     const left = rows.filter((row) => row._tx_error_count > 0).map(({ _tx_uid }) => _tx_uid);
-    const order = new SendOrder(this.#session.model, new Set(left));
-    for (const row of rows) order.admit(row);
-    return order.needed;
+    const turns = [...arrange(this.#session.model, rows, new Set(left))];
+    return new Map(turns.flatMap(({ row, needed }) => (needed ? [[row._tx_uid, needed]] : [])));
   }
 
   /** The stored records that the rows name, by id. */

@@ -228,6 +228,27 @@ describe('who may only edit their own records can give one away without a connec
     expect(await server.act('GET Contacts/c1')).toMatchObject(atTeresa);
   });
 
+  test('the same goes for two records that were opened from each other', async () => {
+    server.setRights({ Contacts: { edit: 'owner' }, Accounts: { edit: 'owner' } });
+    await phone.sync();
+    const { copies, changes } = phone.layers.storage;
+    const account = { id: 'a4', name: 'Mill', assigned_user_id: 'user-sally' };
+    for (const [module, record] of Object.entries({ Accounts: account, Contacts: contact })) {
+      await server.act(`POST ${module}`, record);
+      await copies.saveRecords({ module, records: [record] });
+    }
+    await server.act('POST Accounts/a4/link/contacts/c1');
+    const paths = {
+      c1: { module: 'Accounts', id: 'a4', link: 'contacts' },
+      a4: { module: 'Contacts', id: 'c1', link: 'accounts' },
+    };
+    for (const [id, path] of Object.entries(paths)) await changes.updateRelated(path, { id, ...teresa });
+    await sync();
+    expect(await listWaiting()).toEqual([]);
+    for (const path of ['Accounts/a4', 'Contacts/c1'])
+      expect(await server.act(`GET ${path}`)).toMatchObject(pick(teresa, 'assigned_user_id'));
+  });
+
   test('it can be a new one with a photo', async () => {
     server.setRights({ Contacts: { edit: 'owner' } });
     await phone.sync();

@@ -22,15 +22,11 @@ import {
   type SyncAction,
   SyncActions,
 } from '../../sql/log-row';
-import {
-  deleteTransactions,
-  insertTransaction,
-  selectTransactionsOf,
-  updateTransaction,
-} from '../../sql/log-statements';
+import { insertTransaction, selectTransactionsOf, updateTransaction } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { updateLastViewed } from '../../sql/view-statements';
 import { getFormerFile, getNewFile, listFormerFiles } from '../log/changed-files';
+import { completeRecord, markDeletedSeries } from '../log/new-records';
 import { describeTransaction } from '../log/storage-events';
 import { takeField } from '../log/take-field';
 import { fileEntryOf, isAbout, WaitingChanges } from '../log/waiting-changes';
@@ -43,7 +39,6 @@ import { writeRow } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
 import { SERVER_DATES } from '../values/field-changes';
-import { completeRecord, markDeletedSeries } from './new-records';
 import { type RecordChange, type WorkedOutChange, workOutChange } from './work-out-change';
 
 /** Records that a form adds to a link, creates through it, or removes from it. */
@@ -139,12 +134,12 @@ export class LocalWrite {
     this.add(...failed.map((row) => updateTransaction(renew(row))));
     this.#session.reconsider(id);
     // The server doesn't have the new record, so the corrections are sent with it.
-    if (creation) this.add(...(await completeRecord(this.#session, creation, others)));
+    if (creation) this.add(updateTransaction(completeRecord(this.#session.model, creation, others)));
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }
-    // A held file can only be sent after its record.
-    if (isNew) this.#logAgain(waiting.rows.filter((row) => row._tx_bean_id === id));
+    // The server may still have to answer that it lacks the record of a held file. That has no effect on a new id.
+    if (isNew) this.#renew(waiting.rows.filter((row) => row._tx_bean_id === id));
     const ofFile = changes[fileField];
     if (ofFile) this.#logFile(waiting, record, fileField, ofFile, file?.name);
     if (table.attachments && changes[table.attachments.field]) {
@@ -242,10 +237,10 @@ export class LocalWrite {
     );
   }
 
-  /** Moves rows to the end of the log. They get new ids, so a response to an earlier attempt has no effect. */
-  #logAgain(rows: LogRow[]): void {
-    this.add(...deleteTransactions(rows.map(({ _tx_uid }) => _tx_uid)));
-    this.#rows.push(...rows.map((row) => ({ ...row, _tx_uid: generateUUID() })));
+  /** Lets changes be sent anew. */
+  #renew(rows: LogRow[]): void {
+    const renewed = rows.map((row) => ({ ...row, _tx_uid: generateUUID() }));
+    this.add(...renewed.map((row, index) => updateTransaction(row, rows[index]?._tx_uid)));
   }
 
   #log(

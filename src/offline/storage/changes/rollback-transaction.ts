@@ -1,4 +1,4 @@
-import { isEmpty, mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
+import { mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { isFileType } from '../../../framework/metadata/field-types';
 import { OWNERS } from '../../../framework/records/parts';
@@ -16,7 +16,6 @@ import {
 } from '../../sql/log-row';
 import { selectTransactionsNaming, toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
-import { postpone } from '../log/postpone';
 import { findShownPartner } from '../log/record-state';
 import { announceUpdate } from '../log/storage-events';
 import { isAbout, listFields } from '../log/waiting-changes';
@@ -50,8 +49,8 @@ async function undo(session: StorageSession, row: LogRow): Promise<void> {
   const shared = await findSharedCurrency(session, row);
   const update = await LogUpdate.of(session, row, ...naming, ...shared);
   const former = update.waiting.rows;
-  const moved = isNew ? removeNewRecord(update, row._tx_bean_id) : [];
-  if (!isNew) update.end(row);
+  if (isNew) removeNewRecord(update, row._tx_bean_id);
+  else update.end(row);
   for (const each of shared) leaveOutCurrency(update, each);
   const changed = former.filter((each) => !update.waiting.rows.includes(each));
   const records = uniqBy(
@@ -70,7 +69,6 @@ async function undo(session: StorageSession, row: LogRow): Promise<void> {
     );
   }
   await pairAgain(update, former, changed);
-  if (moved.length) update.add(...(await postpone(session, moved)));
   await update.carryOut();
   if (!isLinkRow(row)) await session.clearFiles();
   // A new record is gone. The others are only read after this task.
@@ -117,42 +115,39 @@ async function removeNewParts(session: StorageSession, owner: LogRow): Promise<v
 
 /**
  * The server doesn't know the record, so all changes of it are removed too. Other records that were created or changed
- * together with it stay, and are sent without it. Returns those that are created for another one instead.
+ * together with it stay, and are sent without it.
  */
-function removeNewRecord(update: LogUpdate, id: string): LogRow[] {
-  const moved: LogRow[] = [];
+function removeNewRecord(update: LogUpdate, id: string): void {
   for (const { _tx_uid } of update.waiting.rows) {
     // An earlier one may have taken over what this one changed.
     const row = update.waiting.rows.find((each) => each._tx_uid === _tx_uid);
     if (!row) continue;
     if (row._tx_bean_id === id || (isLinkRow(row) && isAbout(row, id))) update.end(row);
-    else if (!isLinkRow(row) && leaveOut(update, row, id)) moved.push(row);
+    else if (!isLinkRow(row)) leaveOut(update, row, id);
   }
-  return moved;
 }
 
 /**
  * Removes all references to a deleted record from a change: the link that it was made through, and the fields that name
  * the record. If a new record was given another partner since, it is created with that one, because the server may require
- * one. Returns whether that is so.
+ * one.
  */
-function leaveOut(update: LogUpdate, row: RecordRow, id: string): boolean {
+function leaveOut(update: LogUpdate, row: RecordRow, id: string): void {
   const { model } = update.session;
   const isThrough = row._tx_related_id === id;
   const link = isThrough && model.link(row._tx_related_module ?? '', row._tx_link ?? '');
   const ofPair = link && link.type === 'table' ? Object.values(link.extraColumns) : [];
   const names = [...listNamingFields(model, row, id), ...ofPair];
-  if (!names.length && !isThrough) return false;
+  if (!names.length && !isThrough) return;
   const rest = omit(row._tx_updated_fields, names);
   if (row._tx_action !== SyncActions.CREATE) {
     if (listFields(rest).length)
       update.change({ ...row, ...(isThrough && NO_LINK), _tx_updated_fields: rest });
     else update.end(row);
-    return false;
+    return;
   }
   const next = takeNext(update, row, [...names, ...(link ? getShownColumns(link, 'related') : [])]);
   update.change({ ...row, ...(isThrough && NO_LINK), _tx_updated_fields: { ...rest, ...next } });
-  return !isEmpty(next);
 }
 
 /** Takes the next partner of a new record out of the change that chose it. */

@@ -1,7 +1,8 @@
+import { difference } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import { isLinkRow, type LogRow, NO_PLACE, type RecordRow, SyncActions } from '../../sql/log-row';
-import { isAbout } from './waiting-changes';
+import { isAbout, listFields } from './waiting-changes';
 
 /** The fields that name the owner of a record. */
 export const OWNER_FIELDS = ['assigned_user_id', 'assigned_user_name'];
@@ -21,9 +22,17 @@ export function givesAway(row: LogRow): row is RecordRow {
   return Boolean(owner) && owner !== app.user.id;
 }
 
+/** Whether a change does nothing else than to give the record to a colleague. */
+export function isHandover(row: LogRow): boolean {
+  const isOnlyOwner = givesAway(row) && !difference(listFields(row._tx_updated_fields), OWNER_FIELDS).length;
+  return isOnlyOwner && row._tx_action === SyncActions.UPDATE;
+}
+
 /** Whether the user has to be able to edit the record until the change is sent, or corrected after a refusal. */
 export function needsRight(row: LogRow, id: string): boolean {
   const { _tx_action: action, _tx_error } = row;
   const isMark = action === SyncActions.FAVORITE || action === SyncActions.FOLLOW;
-  return isAbout(row, id) && !isMark && _tx_error !== NO_PLACE;
+  // Who gives away a record that was opened from the list of another one doesn't change that one.
+  const isOfRecord = isHandover(row) ? row._tx_bean_id === id : isAbout(row, id);
+  return isOfRecord && !isMark && _tx_error !== NO_PLACE;
 }

@@ -1,52 +1,124 @@
-import { difference, intersection } from 'lodash-es';
+import { intersection } from 'lodash-es';
 import { isFailed, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
-import { givesAway, needsRight, OWNER_FIELDS } from './new-owner';
+import { changesOwner, givesAway, isHandover, needsRight } from './new-owner';
 import { listAffected } from './partner-choices';
-import { isAbout, listFields, WaitingChanges } from './waiting-changes';
+import { canKeepOwner, completeSeries, keepOwner, type Share } from './shares';
+import { isAbout, WaitingChanges } from './waiting-changes';
+
+const { CREATE, UPDATE, DELETE } = SyncActions;
+
+/** A change in the order of sending, and what is sent of it. */
+export interface Turn extends Share {
+  canBeSent: boolean;
+  /** The change that it depends on, if that one can't be sent either. */
+  needed?: LogRow;
+}
 
 /**
- * Decides which changes can be sent, and which depend on an earlier one that can't. Pass it the rows in their order.
- * Only these changes have to wait:
+ * The order in which the waiting changes are sent, and what of each. The log has them in the order in which the user has made
+ * them, and only these rules change it:
  *
- * - changes that name a new record which the server doesn't have,
- * - changes that depend on a skipped one: newer values of the same fields, changes of the same link, and the deletion of
- *   a record that it names or its handover to a colleague,
- * - the handover of a record with a refused change, which the user may not be able to correct after that.
+ * - A change comes after the creation of every record that it names.
+ * - Some users may only edit their own records. So the new owner of a record comes after all its other changes, and after the
+ *   user has dealt with the refused ones.
+ *
+ * `left` has the ids of changes to skip. These and the refused ones only hold up the changes that depend on them. Most
+ * callers need only the first turns, and only those are worked out.
  */
-export class SendOrder {
-  /** Changes that wait for another change, by their id. */
-  readonly needed = new Map<string, LogRow>();
+export function* arrange(
+  model: OfflineModel,
+  log: LogRow[],
+  left: ReadonlySet<string> = new Set(),
+): Generator<Turn> {
+  const obstacles = new Obstacles(model, left);
+  const handovers: Share[] = [];
+  const listLater = (row: LogRow) => log.slice(log.indexOf(row) + 1);
+  for (const share of sortByCreation(model, log)) {
+    const { row } = share;
+    if (isHandover(row)) {
+      // The record goes straight to its last owner.
+      if (!listLater(row).some((later) => changesOwnerAgain(later, row))) handovers.push(share);
+    } else {
+      const others = [...obstacles.stuck, ...listLater(row)];
+      const isSplit = canKeepOwner(row) && others.some((other) => needsRight(other, row._tx_bean_id));
+      yield obstacles.meet(isSplit ? keepOwner(row) : share);
+    }
+  }
+  for (const share of handovers) yield obstacles.meet(share);
+}
+
+/** The change that is sent next. */
+export function findNext(...log: Parameters<typeof arrange>): Share | undefined {
+  for (const turn of arrange(...log)) if (turn.canBeSent) return turn;
+  return undefined;
+}
+
+/** Puts the creation of each record before all changes that name it. */
+function* sortByCreation(model: OfflineModel, log: LogRow[]): Generator<Share> {
+  const waiting = new Set(log);
+  const creations = new Set(log.filter(({ _tx_action }) => _tx_action === CREATE));
+  function* place(row: LogRow): Generator<Share> {
+    if (!waiting.delete(row)) return;
+    creations.delete(row);
+    const share = completeSeries(model, row, log);
+    for (const [taken, by] of share.replaced) if (!by.length) waiting.delete(taken);
+    for (const creation of findNamed(share.row, creations)) {
+      // Two new records can name each other. Then the first one is sent first.
+      const isMutual = row._tx_action === CREATE && needs(creation, row, new Set(creations));
+      if (!isMutual) yield* place(creation);
+    }
+    yield share;
+  }
+  for (const row of log) yield* place(row);
+}
+
+/** Whether a new record names another one, directly or through further new ones. */
+function needs(creation: LogRow, other: LogRow, others: Set<LogRow>): boolean {
+  others.delete(creation);
+  return (
+    names(creation, other._tx_bean_id) ||
+    findNamed(creation, others).some((next) => others.has(next) && needs(next, other, others))
+  );
+}
+
+/** The creations of the records that a change depends on. */
+function findNamed(row: LogRow, creations: Set<LogRow>): LogRow[] {
+  const text = readText(row);
+  return [...creations].filter(({ _tx_bean_id: id }) => names(row, id, text));
+}
+
+/** Which changes can't be sent, and what has to wait for them. */
+class Obstacles {
+  /** Changes that may never be sent, because the server has refused them or a record that they name. */
+  readonly stuck: LogRow[] = [];
   readonly #model: OfflineModel;
   readonly #left: ReadonlySet<string>;
   /** New records that the server doesn't have, because it refused them or because they wait too. */
   readonly #missing: LogRow[] = [];
   /** Skipped changes that will be sent soon, and the changes that depend on them. */
   readonly #late: LogRow[] = [];
-  readonly #refused: LogRow[] = [];
 
-  /** `left` has the ids of changes to skip. */
-  constructor(model: OfflineModel, left: ReadonlySet<string> = new Set()) {
+  constructor(model: OfflineModel, left: ReadonlySet<string>) {
     this.#model = model;
     this.#left = left;
   }
 
-  /** Returns whether the next row can be sent. If it can't, later ones may have to wait for it. */
-  admit(row: LogRow): boolean {
+  /** Pass it all changes in their order, because later ones may have to wait for this one. */
+  meet(share: Share): Turn {
+    const { row } = share;
     const missing = this.#missing.find((other) => names(row, other._tx_bean_id) && !isDeletion(row, other));
     const late = this.#late.find((earlier) => this.#comesAfter(row, earlier));
-    const refused = isHandover(row) && this.#refused.find((earlier) => needsRight(earlier, row._tx_bean_id));
-    const needed = missing ?? late ?? (refused || undefined);
+    const stuck = isHandover(row) && this.stuck.find((earlier) => needsRight(earlier, row._tx_bean_id));
+    const needed = missing ?? late ?? (stuck || undefined);
     const canBeSent = !needed && !isFailed(row) && !this.#left.has(row._tx_uid);
-    if (canBeSent) return true;
-    if (needed && !isFailed(row)) this.needed.set(row._tx_uid, needed);
-    if (row._tx_action === SyncActions.CREATE) this.#missing.push(row);
-    // The others may never be sent.
-    if (isFailed(row)) this.#refused.push(row);
-    else if (!missing && !refused) this.#late.push(row);
-    return false;
+    if (canBeSent) return { ...share, canBeSent };
+    if (row._tx_action === CREATE) this.#missing.push(row);
+    (isFailed(row) || missing || stuck ? this.stuck : this.#late).push(row);
+    return { ...share, canBeSent, ...(!isFailed(row) && { needed }) };
   }
 
+  /** Newer values of the same fields, changes of the same link, and what ends the user's work on a record. */
   #comesAfter(row: LogRow, earlier: LogRow): boolean {
     const { _tx_bean_id: id, _tx_related_id: relatedId } = earlier;
     if (isLastOne(row) && isAbout(earlier, row._tx_bean_id)) return true;
@@ -68,22 +140,25 @@ export class SendOrder {
 
 /** After this change, the user may not be able to edit the record any more. */
 function isLastOne(row: LogRow): boolean {
-  return row._tx_action === SyncActions.DELETE || (row._tx_action === SyncActions.UPDATE && givesAway(row));
+  return row._tx_action === DELETE || (row._tx_action === UPDATE && givesAway(row));
 }
 
-/** Whether a change does nothing else than to give the record to a colleague. */
-function isHandover(row: LogRow): boolean {
-  const isOnlyOwner = givesAway(row) && !difference(listFields(row._tx_updated_fields), OWNER_FIELDS).length;
-  return isOnlyOwner && row._tx_action === SyncActions.UPDATE;
+function changesOwnerAgain(later: LogRow, { _tx_bean_id }: LogRow): boolean {
+  return later._tx_bean_id === _tx_bean_id && changesOwner(later) && !isFailed(later);
 }
 
 /** Whether a change deletes a new record that the server has refused, but may have since an earlier attempt. */
 function isDeletion(row: LogRow, creation: LogRow): boolean {
-  const isOfRecord = row._tx_action === SyncActions.DELETE && row._tx_bean_id === creation._tx_bean_id;
+  const isOfRecord = row._tx_action === DELETE && row._tx_bean_id === creation._tx_bean_id;
   return isOfRecord && isFailed(creation) && creation._tx_sent !== null;
 }
 
-/** Whether a change depends on a record, even if it is only named in a value. A link doesn't depend on the one before. */
-function names(row: LogRow, id: string): boolean {
-  return isAbout(row, id) || (!isLinkRow(row) && JSON.stringify(row._tx_updated_fields).includes(id));
+/** Whether a change depends on a record, even if it is only named in a value. */
+function names(row: LogRow, id: string, text = readText(row)): boolean {
+  return isAbout(row, id) || text.includes(id);
+}
+
+/** A link doesn't depend on the one before. */
+function readText(row: LogRow): string {
+  return isLinkRow(row) ? '' : JSON.stringify(row._tx_updated_fields);
 }

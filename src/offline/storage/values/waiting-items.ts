@@ -5,7 +5,7 @@ import { readText } from '../../sql/column-values';
 import { getShownColumns, type Link } from '../../sql/links';
 import { isLinkRow, type LogRow, type RecordRow, UNANSWERED } from '../../sql/log-row';
 import { readSide } from '../log/record-state';
-import { SendOrder } from '../log/send-order';
+import { arrange } from '../log/send-order';
 import { isAbout, WaitingChanges } from '../log/waiting-changes';
 import { readParts } from '../records/owners';
 import { readServerTotals, readTheirItems } from '../records/server-totals';
@@ -57,11 +57,10 @@ export class WaitingItems {
   /** Whether the server may have got a change of these although its answer was lost. */
   areUnclearIn(deal: SqlRow): boolean {
     const items = [...this.#rows, ...this.#former].filter((item) => this.#isIn(deal, item));
-    const order = new SendOrder(this.#session.model, new Set(this.#session.contested.keys()));
-    return this.#log
-      .filter((change) => order.admit(change))
-      .filter(({ _tx_error }) => !_tx_error || _tx_error === UNANSWERED)
-      .some((change) => items.some(({ id }) => isAbout(change, String(id))));
+    const turns = [...arrange(this.#session.model, this.#log, new Set(this.#session.contested.keys()))];
+    return turns
+      .filter(({ canBeSent, row: { _tx_error } }) => canBeSent && (!_tx_error || _tx_error === UNANSWERED))
+      .some(({ row }) => items.some(({ id }) => isAbout(row, String(id))));
   }
 
   /** The waiting changes of a deal itself. */
