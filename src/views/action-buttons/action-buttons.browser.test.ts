@@ -144,6 +144,7 @@ test('a button that gives the record away stays until its other steps are done, 
   for (const _request of ['save', 'refresh']) await network.answer('Cases/c1', given);
   await expect.element(page.getByText('The robot sleeps.')).toBeVisible();
   await page.getByRole('button', { name: 'Go' }).click();
+  await network.answer('Cases/c1', given);
   await expect.poll(getLabels).toEqual([]);
   expect(handler).toHaveBeenCalledTimes(2);
 });

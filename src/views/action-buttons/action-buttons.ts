@@ -9,6 +9,7 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import { getEditForm } from '../edit/edit-view';
 import { ActionFailure } from './action-failure';
 import { assignRecord, canAssign } from './assign-record';
+import { ButtonRun, type ButtonStep } from './button-run';
 import { composeMail } from './compose-mail';
 import { canStart, createRecord } from './create-record';
 import { evaluateFormulas, isExpected, isTrue } from './formulas';
@@ -16,7 +17,6 @@ import { mergeTemplate } from './merge-template';
 import { offerWebClient } from './offer-web-client';
 import { openAddress } from './open-address';
 import { readButtons } from './read-buttons';
-import { StepNotes } from './step-notes';
 import { canUpdate, updateRecord } from './update-record';
 
 declare module '../../app/start-up/tarvo' {
@@ -30,11 +30,12 @@ declare module '../../app/start-up/tarvo' {
 export interface ButtonTarget {
   model: TarvoBean;
   view: TarvoView;
-  /** The server's version as the user saw it when they tapped the button, with what its earlier steps have saved. */
-  seen?: Attributes;
+  run?: ButtonRun;
 }
 
-export type ActionTarget = Required<ButtonTarget>;
+export interface ActionTarget extends Required<ButtonTarget> {
+  step: ButtonStep;
+}
 
 /**
  * Runs a step of a button. Rejects with an error whose message is for the user, or with an `HttpError` that the user has
@@ -73,16 +74,12 @@ const Actions: Partial<Record<string, ActionType>> = mapValues(
   BUILT_IN,
   (handle, type): ActionType => ({
     type,
-    handler: ({ properties }, target) =>
-      handle(properties, { ...target, seen: target.seen ?? getSeen(target) }),
+    handler: ({ id, properties }, target) => {
+      const { run = new ButtonRun(getSeen(target)) } = target;
+      return handle(properties, { ...target, run, step: run.getStep(id) });
+    },
   }),
 );
-
-/**
- * The finished steps, by the record with the button, until the button has run to its end. After a failure, another tap
- * tries the rest, and neither creates nor changes anything twice.
- */
-const unfinished = new StepNotes(() => new Set<string>());
 
 export const actionButtons = {
   Actions,
@@ -136,8 +133,8 @@ export const actionButtons = {
 
   /** Whether the user may take the remaining steps of a button, or some of them if it goes on after errors. */
   isPermitted({ buttonId, actions, stopOnError }: ActionButton, model: TarvoBean): boolean {
-    const done = unfinished.of(model);
-    const rest = actions.filter(({ id }) => !done.has(`${buttonId} ${id}`));
+    const run = ButtonRun.find(buttonId, model);
+    const rest = actions.filter(({ id }) => !run?.getStep(id).isDone);
     const isAllowed = ({ actionType, properties }: ButtonAction) =>
       RIGHTS[actionType]?.(properties, model) ?? true;
     return stopOnError ? rest.every(isAllowed) : rest.some(isAllowed);
@@ -149,15 +146,20 @@ export const actionButtons = {
     const steps = button.hasUnsupportedAction
       ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
       : actions;
-    const done = unfinished.of(model);
-    const seen = getSeen({ model, view });
+    const run = ButtonRun.start(button.buttonId, model);
+    try {
+      await run.resume(model, getSeen({ model, view }));
+    } catch {
+      // Nobody knows which steps are left. The error service reports the failed request.
+      return;
+    }
     let hasFailed = false;
     for (const action of steps) {
-      const step = `${button.buttonId} ${action.id}`;
-      if (done.has(step)) continue;
+      const step = run.getStep(action.id);
+      if (step.isDone) continue;
       try {
-        await Actions[action.actionType]?.handler(action, { model, view, seen });
-        if (!opensOnly(action)) done.add(step);
+        await Actions[action.actionType]?.handler(action, { model, view, run });
+        step.isDone = !opensOnly(action);
       } catch (error) {
         hasFailed = true;
         // If the session has ended, the login screen says so, and no step may open anything over it.
@@ -166,7 +168,7 @@ export const actionButtons = {
         if (button.stopOnError) return;
       }
     }
-    if (!hasFailed) for (const { id } of steps) done.delete(`${button.buttonId} ${id}`);
+    if (!hasFailed) ButtonRun.end(button.buttonId, model);
   },
 };
 

@@ -254,31 +254,84 @@ test.each([
   expect(await read(deal.address)).toMatchObject({ next_step: 'Celebrate', ...theirs, ...expected });
 });
 
+/** The letters and tasks of a case, how often it mentions a letter, its status, and who has it. */
+async function getCase() {
+  const { description, status, assigned_user_id } = await read('Cases/case-1');
+  const notes = String(description).split('We have sent a letter.').length - 1;
+  const tasks = recordsOf(await read('Cases/case-1/link/tasks', { fields: 'id' })).length;
+  return { letters: (await listIds('DocumentMerges')).length, notes, status, tasks, owner: assigned_user_id };
+}
+
+const failOnServer = (fault: object) =>
+  fetch('/_servers/buttons/_sample/faults', { method: 'POST', body: JSON.stringify(fault) });
+
+async function pressMore(label: string): Promise<void> {
+  app.controller.clean({ disposeAll: true });
+  app.controller.navigate('Cases/case-1');
+  await page.getByRole('button', { name: 'More steps' }).click();
+  await press(label);
+}
+
 test.each([
-  // The user knows that the first letter may exist.
-  ['answer lost', 1],
-  ['refused', 0],
-] as const)('a button with several steps goes on after "%s", also after a sync', async (fault, letters) => {
-  const getState = async () => {
-    const { description, status } = await read('Cases/case-1');
-    const notes = String(description).split('We have sent a letter.').length - 1;
-    return [(await listIds('DocumentMerges')).length, notes, status];
-  };
+  // The user knows that the first letter may exist. The app finds the other changes on the server.
+  [
+    'answer lost',
+    [
+      [1, 0, 'New'],
+      [2, 1, 'Closed'],
+      [3, 2, 'Closed'],
+    ],
+  ],
+  [
+    'refused',
+    [
+      [0, 0, 'New'],
+      [1, 0, 'New'],
+      [1, 1, 'Closed'],
+    ],
+  ],
+] as const)('a button with several steps goes on after "%s", also after a sync', async (fault, states) => {
   await sendAsColleague('PUT', 'Cases/case-1', { status: 'New' });
-  const [merges = 0] = await getState();
+  const before = await getCase();
   vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
   network.failEachOnce(fault);
-  for (const state of [
-    [Number(merges) + letters, 0, 'New'],
-    [Number(merges) + letters + 1, letters, 'New'],
-    [Number(merges) + letters + 1, 1, 'Closed'],
-  ]) {
-    app.controller.clean({ disposeAll: true });
-    app.controller.navigate('Cases/case-1');
-    await page.getByRole('button', { name: 'More steps' }).click();
-    await press('Send a letter and close');
-    expect(await getState()).toEqual(state);
+  for (const [letters, notes, status] of states) {
+    await pressMore('Send a letter and close');
+    expect(await getCase()).toMatchObject({
+      letters: before.letters + letters,
+      notes: before.notes + notes,
+      status,
+    });
   }
+});
+
+test.each([
+  ['begins again', 'removed what it had written', { description: 'Loud.' }, 2],
+  ['goes on', 'changed something else', { name: 'Fridge', status: 'Assigned' }, 1],
+  ['goes on', 'corrected the text around', { description: 'It buzzes. We have sent a letter. Hurry!' }, 1],
+])('a button that has failed %s after a colleague has %s', async (_how, _deed, theirs, letters) => {
+  await sendAsColleague('PUT', 'Cases/case-1', { status: 'New', description: 'It hums.' });
+  vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
+  const before = await getCase();
+  // The first change arrives, the second one doesn't.
+  const change = { method: 'PUT', path: 'Cases/*', times: 1 };
+  for (const fault of [{ delay: 1 }, { status: 500 }]) await failOnServer({ ...change, ...fault });
+  await pressMore('Send a letter and close');
+  expect(await getCase()).toMatchObject({ letters: before.letters + 1, notes: 1, status: 'New' });
+  await sendAsColleague('PUT', 'Cases/case-1', theirs);
+  await pressMore('Send a letter and close');
+  expect(await getCase()).toMatchObject({ letters: before.letters + letters, notes: 1, status: 'Closed' });
+});
+
+test('a button gives a case to somebody once more if they have given it back before its other steps were done', async () => {
+  const { tasks, owner } = await getCase();
+  app.controller.navigate('Cases/case-1');
+  await failOnServer({ method: 'POST', path: 'Cases/case-1/link/tasks', status: 500, times: 1 });
+  await press('Hand over to Kwame');
+  expect(await getCase()).toMatchObject({ owner: 'user-kwame', tasks });
+  await sendAsColleague('PUT', 'Cases/case-1', { assigned_user_id: owner });
+  await press('Hand over to Kwame');
+  expect(await getCase()).toMatchObject({ owner: 'user-kwame', tasks: tasks + 1 });
 });
 
 test.each([

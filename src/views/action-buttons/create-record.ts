@@ -22,11 +22,11 @@ import { takeFromParent } from '../edit/parent-values';
 import { completeOpportunity } from '../opportunity-form/copied-opportunity';
 import type { ButtonTarget } from './action-buttons';
 import { demandAccess, demandKnown } from './action-failure';
+import type { ButtonStep } from './button-run';
 import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { convertDate, readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
 import { announceSave, demandValid, tellOfSuccess } from './save-values';
-import { StepNotes } from './step-notes';
 import { dropCalculatedDefaults } from './unseen-defaults';
 
 const FAILURE = 'LBL_ACTION_CREATE_FAILURE';
@@ -40,12 +40,6 @@ const NEVER_COPIED = (
 
 const APPOINTMENTS = ['Calls', 'Meetings'];
 
-/**
- * The ids of records that couldn't be saved, by their source record and the settings of the step. The server may have
- * stored them although its answer was lost, so the next attempt uses the same id.
- */
-const unconfirmed = new StepNotes(() => new Map<string, string>());
-
 /** Whether the user may create records of the module and complete them. */
 export function canStart(module: string): boolean {
   return app.acl.hasAccess('edit', module) && canCreateModule(module);
@@ -57,7 +51,7 @@ export function canStart(module: string): boolean {
  */
 export async function createRecord(
   properties: ButtonAction['properties'],
-  { model, view }: ButtonTarget,
+  { model, view, step = {} }: ButtonTarget & { step?: ButtonStep },
 ): Promise<void> {
   const module = String(properties.module);
   demandAccess(canStart(module));
@@ -77,7 +71,7 @@ export async function createRecord(
   );
   const entered = await resolveEntries(entries, { source, created, label: FAILURE });
   await enterInNew(created, entered, FAILURE);
-  if (isSaved) await saveWithKeptId(created, model, JSON.stringify(properties));
+  if (isSaved) await saveWithKeptId(created, model, step);
   else if (isOnShow()) {
     const chosen = pick(created.attributes, Object.keys({ ...taken, ...entered }));
     await openNewForm(created, source, { isOverForm: view.isEditView(), chosen });
@@ -177,17 +171,16 @@ function isStored(record: TarvoBean, name: string): boolean {
   return name === 'currency_id' || app.acl.hasAccessToModel('edit', record, name);
 }
 
-async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string): Promise<void> {
-  const ids = unconfirmed.of(source);
-  record.newId = ids.get(step) ?? generateUUID();
-  ids.set(step, record.newId);
+async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: ButtonStep): Promise<void> {
+  step.newId ??= generateUUID();
+  record.newId = step.newId;
   const quotes = record.module === 'Quotes' ? await app.areas.load('quotes') : undefined;
   if (quotes && isCopyOf(source, record)) await quotes.saveCopiedQuote(record, () => save(record));
   else {
     await quotes?.completeNewQuote(record);
     await save(record);
   }
-  ids.delete(step);
+  step.newId = undefined;
 }
 
 async function save(record: TarvoBean): Promise<void> {

@@ -1,4 +1,5 @@
-import { mapKeys, pick, pickBy } from 'lodash-es';
+import { mapKeys, pickBy } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { ButtonAction } from '../../fields/actionbutton/action-button';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -10,11 +11,11 @@ import { isUnclear } from '../../offline/requests/failures';
 import { getEditForm } from '../edit/edit-view';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess, demandKnown, fail } from './action-failure';
+import type { ButtonRun, ButtonStep } from './button-run';
 import { changesCurrency, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
-import { demandValid, refresh, saveUnseen, tellOfSuccess } from './save-values';
-import { StepNotes } from './step-notes';
+import { demandValid, readValues, refresh, saveUnseen, tellOfSuccess } from './save-values';
 
 const FAILURE = 'LBL_ACTION_UPDATE_FAILURE';
 
@@ -24,14 +25,8 @@ export function canUpdate({ fieldsToBeUpdated }: ButtonAction['properties'], mod
   return model.hasEditAccess() && isAllowed;
 }
 
-/**
- * The values of saves without an answer, by their record and the settings of the step. The server may have them. If they
- * were calculated again, a text that is added to another one would be there twice.
- */
-const unanswered = new StepNotes(() => new Map<string, Attributes>());
-
 /** Changes fields of a record. Saves them at once, or opens the record's form so that the user can check them first. */
-export const updateRecord: ActionHandler = async (properties, { model, view, seen }) => {
+export const updateRecord: ActionHandler = async (properties, { model, view, run, step }) => {
   const { fieldsToBeUpdated, autoSave } = properties;
   const { id, module } = model;
   demandAccess(canUpdate({ fieldsToBeUpdated }, model));
@@ -39,10 +34,7 @@ export const updateRecord: ActionHandler = async (properties, { model, view, see
   if (!entries.length) fail(app.lang.get('ERR_MOBILE_BUTTON_OUTDATED'), FAILURE);
   const isOnShow = app.controller.layoutManager.watchShown();
   const isSaved = isTrue(autoSave);
-  const sent = unanswered.of(model);
-  const step = JSON.stringify(properties);
-  if (isSaved && (await hasArrived(model, sent.get(step), seen))) {
-    sent.delete(step);
+  if (isSaved && (await hasArrived(model, run, step))) {
     tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
     await refresh(model);
     return;
@@ -56,37 +48,35 @@ export const updateRecord: ActionHandler = async (properties, { model, view, see
   const isConverted = changesCurrency(source, values, FAILURE);
   if (!isSaved) {
     const url = `${module}/${id}/edit`;
-    if (isInForm) getEditForm(view)?.unsaved?.enterGiven(values, seen);
-    else if (isOnShow()) app.controller.navigate({ url, data: { updateFields: values, seen } });
+    if (isInForm) getEditForm(view)?.unsaved?.enterGiven(values, run.seen);
+    else if (isOnShow()) app.controller.navigate({ url, data: { updateFields: values, seen: run.seen } });
     return;
   }
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
   try {
-    await saveUnseen(model, values, seen, isConverted ? source : undefined);
-    sent.delete(step);
+    await saveUnseen(model, values, run, isConverted ? source : undefined);
   } catch (error) {
-    if (error instanceof HttpError && isUnclear(error)) sent.set(step, values);
-    throw error;
+    if (!(error instanceof HttpError && isUnclear(error))) throw error;
+    step.sent = values;
+    // If the server can't be asked now, the next attempt does it.
+    if (!(await hasArrived(model, run, step).catch(() => false))) throw error;
+    takeFailureText();
   }
   tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };
 
-/** Whether the server has the values of an earlier attempt. Then the user has seen them, too: they are their own. */
-async function hasArrived(
-  model: TarvoBean,
-  sent: Attributes | undefined,
-  seen: Attributes,
-): Promise<boolean> {
+/** Whether the server has the values of a save without an answer. Then the user has seen them, too: they are their own. */
+async function hasArrived(model: TarvoBean, run: ButtonRun, step: ButtonStep): Promise<boolean> {
+  const { sent } = step;
   if (!sent) return false;
-  const fields = Object.keys(sent);
-  const record = app.data.createBean(model.module, { id: model.id });
-  await record.fetchAsync({ fields, isServerFirst: true });
-  const server = pick(record.attributes, fields);
+  const server = await readValues(model, Object.keys(sent));
   if (findNews(sent, server, (name) => model.getFieldDefinition(name)?.type).length) return false;
-  Object.assign(seen, server);
+  run.noteSave(Object.keys(sent), run.seen, server);
+  Object.assign(run.seen, server);
+  step.sent = undefined;
   return true;
 }
 

@@ -5,6 +5,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { TarvoView } from '../../ui/tarvo-view';
+import type { ButtonStep } from '../action-buttons/button-run';
 import { createRecord } from '../action-buttons/create-record';
 import { duplicateRecord } from '../actions/dynamic-forms';
 import appointments from '../appointments';
@@ -111,13 +112,13 @@ async function waitForScreen(): Promise<{ view: TarvoView; model: TarvoBean }> {
 }
 
 /** Presses a button that copies the record on the screen under another name. */
-async function pressCopyButton(module: string, autoCreate: boolean): Promise<void> {
+async function pressCopyButton(module: string, autoCreate: boolean, step?: ButtonStep): Promise<void> {
   const { view, model } = await waitForScreen();
   const attributes = Object.entries({ name: 'Copy', date_closed: day }).map(([fieldName, value]) => ({
     fieldName,
     value: { [fieldName]: value },
   }));
-  await createRecord({ module, copyFromParent: true, autoCreate, attributes }, { model, view });
+  await createRecord({ module, copyFromParent: true, autoCreate, attributes }, { model, view, step });
 }
 
 const findCopies = async (module: string) => {
@@ -204,8 +205,9 @@ test('a button copies a quote once, even if the answer is lost and the user pres
   const network = await startWithServer('copies', quotes);
   app.controller.navigate('Quotes/quote-1');
   network.failWrite('answer lost');
-  await expect(pressCopyButton('Quotes', true)).rejects.toMatchObject({ status: 0 });
-  await pressCopyButton('Quotes', true);
+  const step = {};
+  await expect(pressCopyButton('Quotes', true, step)).rejects.toMatchObject({ status: 0 });
+  await pressCopyButton('Quotes', true, step);
   const totals = (await findCopies('Quotes')).map(({ total }) => total);
   expect(totals).toEqual([(await read('Quotes/quote-1')).total]);
 });
