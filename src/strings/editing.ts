@@ -2,6 +2,7 @@
 export const editing = {
   LBL_MOBILE_UNSAVED_TITLE: 'Leave without saving?',
   LBL_MOBILE_UNSAVED_TEXT: 'What you have changed here will be lost.',
+  LBL_MOBILE_HALF_SAVED_TEXT: 'A part of your changes is saved already. The rest will be lost.',
   LBL_MOBILE_KEEP_EDITING: 'Keep editing',
   LBL_MOBILE_DISCARD: 'Discard',
   LBL_MOBILE_MERGE: 'Merge',

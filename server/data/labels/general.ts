@@ -89,6 +89,7 @@ export const general = {
 
   LBL_MOBILE_UNSAVED_TITLE: 'Ohne Speichern verlassen?',
   LBL_MOBILE_UNSAVED_TEXT: 'Was Sie hier geändert haben, geht verloren.',
+  LBL_MOBILE_HALF_SAVED_TEXT: 'Ein Teil Ihrer Änderungen ist schon gespeichert. Der Rest geht verloren.',
   LBL_MOBILE_KEEP_EDITING: 'Weiter bearbeiten',
   LBL_MOBILE_DISCARD: 'Verwerfen',
   LBL_MOBILE_MERGE: 'Zusammenführen',

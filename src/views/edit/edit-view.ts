@@ -8,6 +8,7 @@ import {
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
+import { askToDiscard } from '../../app/utils/ask-to-discard';
 import { keepStoredCurrency } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
@@ -454,6 +455,10 @@ export class EditView extends RecordView implements ActionHandlers {
 
   hasUnsavedChanges(): boolean {
     return Boolean(this.unsaved?.hasChanges() || this.#draft?.isWaiting);
+  }
+
+  async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
+    return askToDiscard(signal, this.unsaved?.isHalfSaved);
   }
 
   /** Discards everything that was entered, including text still being typed. */

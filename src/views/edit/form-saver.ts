@@ -42,7 +42,7 @@ export class FormSaver {
   readonly #leaveGuard: LeaveGuard;
   readonly #recordSaver: RecordSaver;
   #running?: Promise<SaveOutcome>;
-  #sendInstead?: SaveRequest['sendInstead'];
+  #request: SaveRequest = {};
   #uploadCount = 0;
 
   constructor(form: EditView, { unsaved, files, leaveGuard }: Collaborators) {
@@ -70,9 +70,10 @@ export class FormSaver {
     return this.#running;
   }
 
-  async #save(extraFields: string[], { skipResultHandling, sendInstead }: SaveRequest): Promise<SaveOutcome> {
+  async #save(extraFields: string[], request: SaveRequest): Promise<SaveOutcome> {
     const form = this.#form;
-    this.#sendInstead = sendInstead;
+    const { skipResultHandling, sendInstead } = request;
+    this.#request = request;
     form.endTyping();
     dismissValueAlerts();
     await this.#waitForRules();
@@ -129,6 +130,7 @@ export class FormSaver {
     return [
       { name: 'validation', run: () => form._validateRecord() },
       { name: 'alert', run: () => this.#announce() },
+      { name: 'due', run: () => this.#checkDue() },
       { name: 'duplicates', run: () => form._checkDuplicates() },
       { name: 'versions', run: () => this.#meetServer() },
       { name: 'attachments', run: () => form._syncAttachments() },
@@ -147,7 +149,7 @@ export class FormSaver {
     const arePartsValid = await (form.parts?.isValid() ?? true);
     if (!isValid || !arePartsValid) return 'invalid';
     const isDue =
-      this.#sendInstead ||
+      this.#request.sendInstead ||
       form.getFieldsToSave().length ||
       this.#unsaved.files.size ||
       form.parts?.hasChanges() ||
@@ -170,6 +172,12 @@ export class FormSaver {
     return (await confirmDuplicates(record, newId)) ? undefined : 'duplicate';
   }
 
+  async #checkDue(): Promise<SaveStop | undefined> {
+    if ((await this.#request.isStillDue?.()) ?? true) return undefined;
+    await this.#takeStock();
+    return 'cancelled';
+  }
+
   async #meetServer(): Promise<SaveStop | undefined> {
     const server = await this.#form._readVersion();
     return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
@@ -183,7 +191,7 @@ export class FormSaver {
   async readVersion(): Promise<Attributes | undefined> {
     const { isCreate, serverSync, parts } = this.#form;
     const { record, waitingFiles, hasUnseen } = this.#unsaved;
-    const isSingleRequest = !this.#sendInstead && !waitingFiles.length && !parts?.hasChanges();
+    const isSingleRequest = !this.#request.sendInstead && !waitingFiles.length && !parts?.hasChanges();
     const isCompared = isSingleRequest && !(hasUnseen && isOnline());
     if (isCreate || !serverSync || isCompared || !(isOnline() || app.offlineEnabled)) return undefined;
     return readLatest(record, { skipServerSync: !isOnline() });
@@ -198,7 +206,7 @@ export class FormSaver {
     record.set(pick(getOwnOwner(), Object.keys(owner)), { silent: true });
     try {
       await this.#form._saveRecord(record.isNew() ? fields : difference(fields, Object.keys(owner)));
-      if (serverSync && !this.#sendInstead) this.#form.backupModel();
+      if (serverSync && !this.#request.sendInstead) this.#form.backupModel();
     } catch (error) {
       // The user has been asked, and may have nothing left to save.
       if (error instanceof HttpError && error.isConflict) return 'conflict';
@@ -222,11 +230,34 @@ export class FormSaver {
     const fields = union(changed, partFields, updateComposedName(record, changed)).filter(
       (name) => !isFileType(record.getFieldDefinition(name)?.type),
     );
-    if (this.#sendInstead) {
+    if (this.#request.sendInstead) {
       await this.#sendInstead(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
     } else if (fields.length) await this.#form._saveModel(fields);
     // If the server already had the record, it's unknown which parts it has.
     if (isNew && serverSync && !this.#unsaved.stored) parts?.noteStored?.();
+  }
+
+  async #sendInstead(values: Attributes): Promise<void> {
+    try {
+      await this.#request.sendInstead?.(values);
+    } catch (error) {
+      if (error instanceof HttpError && error.status) await this.#takeStock();
+      throw error;
+    }
+  }
+
+  /**
+   * What was to be sent last was refused, or is no longer due. The server has the rest already, and all of it if only the
+   * answer to an earlier request was lost. That no longer counts as unsaved.
+   */
+  async #takeStock(): Promise<void> {
+    const unsaved = this.#unsaved;
+    const server = await this.#form._readVersion().catch(() => undefined);
+    if (!server || unsaved.findConflicts(server).length) return;
+    unsaved.adopt(server, unsaved.getOwnValues());
+    const { isHalfSaved } = unsaved;
+    unsaved.isHalfSaved = false;
+    unsaved.isHalfSaved = isHalfSaved && unsaved.hasChanges();
   }
 
   async saveModel(fields: string[]): Promise<void> {
@@ -243,7 +274,7 @@ export class FormSaver {
     if (!serverSync || !parts) return;
     // The responses for the parts also update the record.
     await parts.save().finally(() => {
-      if (!this.#sendInstead) this.#form.backupModel();
+      if (!this.#request.sendInstead) this.#form.backupModel();
     });
   }
 
@@ -257,7 +288,12 @@ export class FormSaver {
     const owner = record.get('assigned_user_id');
     const isGivenAway = Boolean(owner) && owner !== app.user.id;
     return (
-      isCreate && serverSync && !this.#sendInstead && isOnline() && isGivenAway && waitingFiles.length > 0
+      isCreate &&
+      serverSync &&
+      !this.#request.sendInstead &&
+      isOnline() &&
+      isGivenAway &&
+      waitingFiles.length > 0
     );
   }
 

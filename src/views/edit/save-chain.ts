@@ -8,6 +8,8 @@ export interface SaveRequest {
    * Sends the record's values instead of the form, after everything else is saved. Runs even if no value has changed.
    */
   sendInstead?: (values: Attributes) => Promise<unknown>;
+  /** Whether `sendInstead` still makes sense. Otherwise, nothing at all is saved. */
+  isStillDue?: () => Promise<boolean>;
 }
 
 /** Why a save ended early without an error. */

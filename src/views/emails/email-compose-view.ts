@@ -491,8 +491,8 @@ export class EmailComposeView extends NotesEditView {
   // Saving and sending
 
   /** Replaces the standard question: asks whether to save the text as a draft. */
-  async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
-    if (this.way === 'archive' || this.#isSentBefore) return undefined;
+  override async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
+    if (this.way === 'archive' || this.#isSentBefore) return super.askToDiscard(signal);
     const isKept = await askEither(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
       title: '',
       buttonLabels: [

@@ -11,9 +11,9 @@ import { getEditForm } from '../edit/edit-view';
 import {
   confirmAction,
   createCaseRecord,
-  explainConflict,
   getSuccessText,
   INBOX,
+  isWaiting,
   listFormFields,
   type ProcessAction,
   type ProcessCase,
@@ -105,17 +105,27 @@ export class CaseEditView extends ContainerView {
     if (!processCase || !form?.model || !(await confirmAction(action))) return;
     form.skipNavigationAfterSave = true;
     form.model.syncLabels = { finished: { update: getSuccessText(action) } };
+    let isOpen = true;
+    const isStillDue = async () => {
+      isOpen = await isWaiting(processCase);
+      return isOpen;
+    };
     const { result } = await form.save([], {
+      isStillDue,
       sendInstead: async (values) => {
         try {
           await runAction(processCase, action, values);
         } catch (error) {
-          if (error instanceof HttpError && error.isConflict) await explainConflict(processCase, error);
+          const isConflict = error instanceof HttpError && error.isConflict;
+          // Somebody else has usually decided first.
+          if (isConflict && (await isStillDue())) app.error.handleHttpError(error);
           throw error;
         }
       },
     });
-    if (result !== 'saved') return;
+    // If the server has everything, there is nothing left to do here.
+    const isDone = result === 'saved' || !(isOpen || form.hasUnsavedChanges());
+    if (!isDone) return;
     this.propagateComponentAction({
       name: 'edit:view:save',
       options: {

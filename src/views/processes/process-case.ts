@@ -1,7 +1,6 @@
 import { omit, unionBy } from 'lodash-es';
 import { invalidateDependents } from '../../app/screens/record-events';
 import { checkConnection } from '../../app/utils/connection';
-import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
 import { lookUp } from '../../framework/metadata/look-up';
@@ -189,19 +188,13 @@ export function invalidateInbox(): void {
   });
 }
 
-/** Tells the user about a conflict. Somebody else has usually decided first, which the process itself tells. */
-export async function explainConflict({ inboxId, flowId }: ProcessCase, conflict: HttpError): Promise<void> {
+/** Asks the server whether the process still waits for the user. If it doesn't, tells them why. */
+export async function isWaiting({ inboxId, flowId }: ProcessCase): Promise<boolean> {
   const process = app.data.createBean(INBOX, { id: inboxId });
-  try {
-    await process.fetchAsync({ view: 'detail', endpoint: readFrom('case', inboxId, flowId) });
-  } catch (error) {
-    // This failure has already been reported: the user may no longer see the process, for example.
-    if (error instanceof HttpError) return;
-    throw error;
-  }
+  await process.fetchAsync({ view: 'detail', endpoint: readFrom('case', inboxId, flowId) });
   const { status } = readCase(process.get('case'));
-  if (status === 'FORM') app.error.handleHttpError(conflict);
-  else tellOfStatus(status);
+  if (status !== 'FORM') tellOfStatus(status);
+  return status === 'FORM';
 }
 
 /** Tells the user why there is nothing to decide. */

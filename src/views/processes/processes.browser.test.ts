@@ -45,6 +45,13 @@ async function open(changes: object = {}): Promise<void> {
   await network.answer('zulo_Inbox/case/i1/f1', { case: { ...CASE, ...changes } });
 }
 
+/** Before a decision is sent from the form, the app asks what has become of the process and of its record. */
+async function approveInForm(record: object): Promise<void> {
+  press('Approve');
+  await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
+  await network.answer('/caseRecord/', record);
+}
+
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 const press = (name: string) =>
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)?.click();
@@ -121,15 +128,14 @@ test('asks for the values that the process requires, and keeps them until the se
   app.navigation.manager.refresh();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   expect(find('.field--textarea .field__pick')?.textContent).toBe('Bakes');
-  press('Approve');
-  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await approveInForm(CONTACT);
   const { body } = await network.next('engine_route');
   expect(JSON.parse(String(body))).toMatchObject({ id: 'c1', description: 'Bakes', frm_action: 'Approve' });
   await network.answer('engine_route', { error: 'edit_conflict' }, 409);
   await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
   await expect.poll(() => find('#alerts')?.textContent).toContain('Internal error (409)');
-  press('Approve');
   await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await approveInForm(CONTACT);
   expect((await network.next('engine_route')).body).toBe(body);
   await network.answer('engine_route', {});
   await expect.poll(getRoute).toBe('#Contacts');
@@ -173,8 +179,7 @@ test.each([
     await expect.poll(() => document.querySelectorAll('.field__error-message')).toHaveLength(1);
     const { recordModel } = app.controller.layoutManager.getRecordLayout()?.context.attributes ?? {};
     if (recordModel instanceof Bean) recordModel.set(missing);
-    press('Approve');
-    await network.answer('caseRecord/Cases/c1', record);
+    await approveInForm(record);
   }
   expect(JSON.parse(String((await network.next('engine_route')).body))).toMatchObject({
     beanId: 'c1',
@@ -231,8 +236,7 @@ test('decides on the edit screen and in the panel of an extension', async () => 
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   await writeText('Description', 'Bakes');
   press('Done');
-  press('Approve');
-  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await approveInForm(CONTACT);
   expect(JSON.parse(String((await network.next('engine_route')).body)).description).toBe('Bakes');
 });
 
@@ -243,13 +247,11 @@ test("asks before a decision replaces a colleague's text", async () => {
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   await writeText('Description', 'Bakes');
   press('Done');
-  press('Approve');
   const theirs = { ...CONTACT, description: 'Mills', date_modified: '2027-01-01T10:00:00Z' };
-  await network.answer('caseRecord/Contacts/c1', theirs);
+  await approveInForm(theirs);
   await expect.poll(() => showConfirm.mock.calls.at(-1)?.[0]).toContain('Someone has edited the same record');
   expect(network.log.join()).not.toContain('engine_route');
-  press('Approve');
-  await network.answer('caseRecord/Contacts/c1', theirs);
+  await approveInForm(theirs);
   expect(JSON.parse(String((await network.next('engine_route')).body)).description).toBe('Bakes');
 });
 

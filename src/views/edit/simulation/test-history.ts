@@ -178,7 +178,10 @@ export class FormHistory {
       const isOfOthers = isOfUnseen || message === app.lang.get('ERR_MOBILE_CONFLICT');
       if (isOfOthers) this.#askedAt = this.network.entries.length;
       // The user discards the texts by leaving or by choosing the colleague's version.
-      const isLeaving = message === app.lang.get('LBL_MOBILE_UNSAVED_TEXT');
+      const isLeaving = [
+        app.lang.get('LBL_MOBILE_UNSAVED_TEXT'),
+        app.lang.get('LBL_MOBILE_HALF_SAVED_TEXT'),
+      ].includes(message);
       if (this.isAgreeing === isLeaving) this.#giveUp(isOfUnseen ? message : undefined);
       return this.isAgreeing;
     };
