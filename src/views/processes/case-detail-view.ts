@@ -107,8 +107,14 @@ export class CaseDetailView extends ContainerView {
   async #loadCase({ backgroundSync }: LoadOptions): Promise<ProcessCase | undefined> {
     const { modelId = '', flowId } = this.context.attributes;
     const endpoint = readFrom('case', modelId, String(flowId));
+    if (!this.#case && !hasConnection()) {
+      // This screen is still opening.
+      setTimeout(() => app.controller.goUp());
+      return undefined;
+    }
     try {
-      await this.model.fetchAsync({ view: 'detail', backgroundSync, endpoint });
+      // The user has just tapped the process, and learns each time why it doesn't open.
+      await this.model.fetchAsync({ view: 'detail', backgroundSync, endpoint, forceAlert: !this.#case });
     } catch (error) {
       // Keep visible content unless somebody else has taken over, and ignore the error if the user has left.
       const isLost = error instanceof HttpError && (!this.#case || app.error.isAccessError(error));

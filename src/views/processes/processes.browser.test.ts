@@ -74,6 +74,16 @@ test.each([
   expect(getRoute()).toBe('#Contacts');
 });
 
+test('without a connection, each tap on a process says that it needs one', async () => {
+  app.network.type = 'none';
+  for (const _tap of ['first', 'second']) {
+    app.controller.navigate('zulo_Inbox/i1/f1');
+    await expect.poll(getRoute).toBe('#Contacts');
+    expect(find('#alerts')?.textContent).toContain('only available when device is online');
+    app.alert.dismissAll();
+  }
+});
+
 test('the list reloads after a process in it turned out to be closed', async () => {
   app.controller.navigate('zulo_Inbox');
   await network.answer('/zulo_Inbox?', { next_offset: -1, records: [{ id: 'i1', name: 'Complaints' }] });
