@@ -4,7 +4,7 @@ import { untilPainted } from '../../app/utils/page';
 import { HttpError } from '../../framework/api/http-error';
 import type { ListPage, RequestOptions, ServerNews } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { OfflineStorage } from '../storage/offline-storage';
+import type { OfflineStorage, OwnChanges } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import {
   createFailure,
@@ -40,10 +40,10 @@ interface ServerList {
   ask(signal: AbortSignal): Promise<ServerPage>;
   /** Returns whether anything has changed. */
   store(page: ServerPage, askedAt: number): Promise<boolean>;
-  /** Reads the page from the device, with changes that the server doesn't know yet. */
-  readAgain?(page: ServerPage): Promise<ListPage>;
+  /** Reads the page from the device, with changes that the server didn't know yet. */
+  readAgain?(page: ServerPage, own: OwnChanges): Promise<ListPage>;
   /** Shows the user's own changes in results of the server that the device may not have found itself. */
-  addOwn?(page: ServerPage): Promise<ServerPage>;
+  addOwn?(page: ServerPage, own: OwnChanges): Promise<ServerPage>;
   /** Describes the change for the screens. */
   describeChange(page: ServerPage): Partial<OfflineChange>;
 }
@@ -53,9 +53,9 @@ type News = ServerNews & { change?: Partial<OfflineChange> };
 
 /** Answers all kinds of lists: first from the device, then with the server's update. */
 export class ListAnswers {
-  readonly #storage: Pick<OfflineStorage, 'copies' | 'log'>;
+  readonly #storage: Pick<OfflineStorage, 'log'>;
 
-  constructor(storage: Pick<OfflineStorage, 'copies' | 'log'>) {
+  constructor(storage: Pick<OfflineStorage, 'log'>) {
     this.#storage = storage;
   }
 
@@ -113,27 +113,22 @@ export class ListAnswers {
   ): Promise<News> {
     const isAnswered = request.hasEnded;
     if (isAnswered) await untilPainted();
-    const askedAt = this.#storage.copies.changeCount;
+    const own = this.#storage.log.watchOwn();
     const page = await ask(request.signal);
     const isKept = page.records !== undefined && !wishes.skipOfflineSave;
-    // Only wait for the database if it has changes that the server doesn't know.
+    // Only wait for the database if it has changes that the server didn't know.
     const isMerged = isKept && readAgain !== undefined;
-    const hasOwn = !isAnswered && (isMerged || addOwn) && (await this.#hasOwnChanges());
-    if (!isAnswered && !(hasOwn && isMerged)) request.succeed((hasOwn && (await addOwn?.(page))) || page);
-    const isChanged = isKept && (await store(page, askedAt));
+    const hasOwn = !isAnswered && (isMerged || addOwn) && (await own.exist().catch(() => false));
+    if (!isAnswered && !(hasOwn && isMerged))
+      request.succeed((hasOwn && (await addOwn?.(page, own))) || page);
+    const isChanged = isKept && (await store(page, own.askedAt));
     if (!isAnswered && request.hasEnded) return { part: 'answered' };
-    const stored = isKept ? await readAgain?.(page) : undefined;
+    const stored = isKept ? await readAgain?.(page, own) : undefined;
     request.succeed(stored);
     if (!isAnswered) return { part: 'answered' };
-    if (page.records && wishes.serverSyncSuccess) wishes.serverSyncSuccess((await addOwn?.(page)) ?? page);
+    if (page.records && wishes.serverSyncSuccess)
+      wishes.serverSyncSuccess((await addOwn?.(page, own)) ?? page);
     return { part: 'answered', page: stored, change: isChanged ? describeChange(page) : undefined };
-  }
-
-  async #hasOwnChanges(): Promise<boolean> {
-    const { totalTransactions } = await this.#storage.log
-      .countTransactions()
-      .catch(() => ({ totalTransactions: 0 }));
-    return totalTransactions > 0;
   }
 }
 

@@ -7,6 +7,7 @@ import type { ListPlace } from '../sql/list-statements';
 import type {
   LinkPath,
   OfflineStorage,
+  OwnChanges,
   RecordListParameters,
   StoredRecord,
 } from '../storage/offline-storage';
@@ -29,6 +30,7 @@ const IDS_AT_ONCE = 100;
 
 /** The device's part of a list, to show the user's own changes in the server's page. */
 interface OwnList {
+  own: OwnChanges;
   readStored(): Promise<Attributes[]>;
   modules: string[];
   wanted: RecordListParameters;
@@ -84,7 +86,7 @@ export class ListReads {
             isComplete: isComplete(page, wanted),
             collectionFields,
           }),
-        readAgain: async (page) => {
+        readAgain: async (page, own) => {
           const ids = (page.records ?? []).map(({ id }) => id);
           const parts = chunk(ids, IDS_AT_ONCE).map((some) =>
             read({ filter: [{ id: { $in: some } }], max_num: some.length, collectionFields }),
@@ -93,9 +95,11 @@ export class ListReads {
           // New records move the others down, so read everything that is left for the last page.
           const max_num = isLast(page, wanted) ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
           const readOwn = async () => (isSupported ? read({ ...wanted, max_num }) : copies);
-          return this.#arrange(page, copies, { readStored: readOwn, modules: [module], wanted, owner });
+          return this.#arrange(page, copies, { own, readStored: readOwn, modules: [module], wanted, owner });
         },
-        addOwn: wanted.q ? (page) => this.#addOwn(page, { modules: [module], wanted, owner }) : undefined,
+        addOwn: wanted.q
+          ? (page, own) => this.#addOwn(page, { own, modules: [module], wanted, owner })
+          : undefined,
         describeChange: ({ next_offset }) => ({
           module,
           relationsData: owner,
@@ -113,7 +117,8 @@ export class ListReads {
     { ids, overlap }: ShownRecords,
     owner?: LinkPath,
   ): Promise<ListPlace | undefined> {
-    const moved = await this.#findMoved(ids, { modules: [module], wanted, owner });
+    const own = this.#storage.log.watchOwn();
+    const moved = await this.#findMoved(ids, { own, modules: [module], wanted, owner });
     const unmoved = ids.filter((id) => !moved.has(id));
     const last = await this.#storage.records.findLast(module, unmoved);
     return last ? { last, shown: overlap ? ids.slice(0, -1) : ids } : undefined;
@@ -126,7 +131,7 @@ export class ListReads {
   async #arrange(
     { records = [], next_offset = -1 }: ServerPage,
     copies: Attributes[],
-    { readStored, modules, wanted, owner }: OwnList,
+    { readStored, ...list }: OwnList,
   ): Promise<ListPage> {
     const byId = keyBy(copies, 'id');
     // A copy has the date of the last version that the device has got as a whole.
@@ -134,38 +139,41 @@ export class ListReads {
       const copy = byId[String(id)];
       return copy ? { ...copy, date_modified: date_modified ?? copy.date_modified } : [];
     });
-    const { totalTransactions } = await this.#storage.log.countTransactions();
-    if (!totalTransactions) return { records: known, next_offset };
+    if (!(await list.own.exist())) return { records: known, next_offset };
     const stored = await readStored();
     const ids = [...records, ...stored].map(({ id }) => String(id));
-    const unsent = await this.#storage.log.findUnsent(ids);
-    const moved = await this.#findMoved(ids, { modules, wanted, owner });
-    return { records: addOwnChanges(known, { stored, unsent, moved }), next_offset };
+    const changed = await list.own.find(ids);
+    const moved = await this.#findMoved(ids, list);
+    return { records: addOwnChanges(known, { stored, changed, moved }), next_offset };
   }
 
   /**
-   * Shows the device's version of records with unsent changes. If these changes decide whether the list has a record, only the
-   * device's own results count.
+   * Shows the device's version of records that the user has changed. If these changes decide whether the list has a record,
+   * only the device's own results count.
    */
   async #addOwn(
     { records = [], ...page }: ServerPage,
-    { modules, wanted, owner }: Omit<OwnList, 'readStored'>,
+    list: Omit<OwnList, 'readStored'>,
   ): Promise<ServerPage> {
     const ids = records.map(({ id }) => String(id));
-    const unsent = await this.#storage.log.findUnsent(ids);
-    if (!unsent.size) return { ...page, records };
-    const moved = await this.#findMoved(ids, { modules, wanted, owner });
-    const changed = records.filter(({ id }) => unsent.has(String(id)));
-    const named = changed.map((record) => ({ _module: modules[0], ...record }));
-    const own = keyBy(await this.#readEach({ records: named }), 'id');
+    const changed = await list.own.find(ids);
+    if (!changed.size) return { ...page, records };
+    const moved = await this.#findMoved(ids, list);
+    const named = records
+      .filter(({ id }) => changed.has(String(id)))
+      .map((record) => ({ _module: list.modules[0], ...record }));
+    const stored = keyBy(await this.#readEach({ records: named }), 'id');
     const shown = records.filter(({ id }) => !moved.has(String(id)));
-    return { ...page, records: shown.map((record) => ({ ...record, ...own[String(record.id)] })) };
+    return { ...page, records: shown.map((record) => ({ ...record, ...stored[String(record.id)] })) };
   }
 
-  #findMoved(ids: string[], { modules, wanted, owner }: Omit<OwnList, 'readStored'>): Promise<Set<string>> {
-    const { log, records } = this.#storage;
+  #findMoved(
+    ids: string[],
+    { own, modules, wanted, owner }: Omit<OwnList, 'readStored'>,
+  ): Promise<Set<string>> {
+    const { records } = this.#storage;
     const deciding = modules.flatMap((module) => records.getDecidingFields(module, wanted));
-    return log.findMoved(ids, deciding, owner);
+    return own.findMoved(ids, deciding, owner);
   }
 
   /** Reads the device's version of the records of several modules, if it stores the module. */
@@ -285,13 +293,14 @@ export class ListReads {
         // mark.
         readAgain: wanted.q
           ? undefined
-          : async (page) =>
+          : async (page, own) =>
               this.#arrange(page, await this.#readEach(page), {
+                own,
                 readStored: async () => (await readStored()).records,
                 modules,
                 wanted,
               }),
-        addOwn: wanted.q ? (page) => this.#addOwn(page, { modules, wanted }) : undefined,
+        addOwn: wanted.q ? (page, own) => this.#addOwn(page, { own, modules, wanted }) : undefined,
         describeChange: () => ({ mixedCollection: true, requestParams: parameters }),
       },
     });

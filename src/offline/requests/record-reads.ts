@@ -7,7 +7,7 @@ import type { Attributes } from '../../framework/records/model';
 import { existsByItself } from '../../framework/records/parts';
 import { isSameVersion } from '../../framework/records/record-versions';
 import { getTimestamp } from '../../framework/utils';
-import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
+import type { OfflineStorage, OwnChanges, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { createFailure, createNotStored, reportLater, tellOfMissingConnection } from './failures';
 import { addAllShown, addFormFields, hasName, isKnownWell, listAmounts, omitUnknown } from './needed-fields';
@@ -116,9 +116,9 @@ export class RecordReads {
   }
 
   /** Whether the user has changed the record or its parts. Without the database, the server's answer is the only one. */
-  async #isChangedHere(place: RecordPlace): Promise<boolean> {
+  async #isChangedHere(place: RecordPlace, own: OwnChanges): Promise<boolean> {
     try {
-      return (await this.#isUnsent(place)) || (await this.#storage.log.hasUnsentParts(place));
+      return (await own.find([place.id])).size > 0 || (await this.#storage.log.hasUnsentParts(place));
     } catch {
       return false;
     }
@@ -136,11 +136,11 @@ export class RecordReads {
     }: { wishes: RequestWishes; query: QueryParams; options: RequestOptions; known?: StoredRecord },
   ): Promise<ServerPart> {
     const { module, id } = place;
-    const { copies } = this.#storage;
+    const { copies, log } = this.#storage;
     let { owner } = place;
     const isAnswered = request.hasEnded;
     const signal = isAnswered ? undefined : request.signal;
-    const askedAt = copies.changeCount;
+    const own = log.watchOwn();
     try {
       // A form asks for a few fields of other records, too.
       const hasAll = Boolean(query.view || !query.fields);
@@ -155,13 +155,21 @@ export class RecordReads {
       if (place.owner && !owner) await copies.unlink(place.owner, id);
       if (!isAnswered) request.serverNews = undefined;
       const isKept = !wishes.skipOfflineSave;
-      // The server doesn't know what waits here to be sent, so the user's own version is read after storing.
-      const isOwn = !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#isChangedHere(place));
+      // The server didn't know the user's latest changes, so their own version is read after storing.
+      const isOwn =
+        !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#isChangedHere(place, own));
       if (!isOwn) request.succeed(answer);
       const isChanged =
-        isKept && (await copies.saveRecords({ module, records: [answer], owner, isWhole: hasAll, askedAt }));
-      const own = isOwn ? await this.#findShown(place, false) : undefined;
-      request.succeed(own ? toAnswer(own, wishes) : answer);
+        isKept &&
+        (await copies.saveRecords({
+          module,
+          records: [answer],
+          owner,
+          isWhole: hasAll,
+          askedAt: own.askedAt,
+        }));
+      const stored = isOwn ? await this.#findShown(place, false) : undefined;
+      request.succeed(stored ? toAnswer(stored, wishes) : answer);
       // A record that the device has was noted when it was shown.
       if (query.viewed && isKept && !known) await this.#storage.records.updateLastViewed([{ module, id }]);
       app.events.trigger('offline:api:read:success');

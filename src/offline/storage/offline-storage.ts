@@ -223,6 +223,23 @@ export interface ServerAnswer {
   askedAt?: number;
 }
 
+/**
+ * The user's changes that an answer of the server may lack: those that wait to be sent, and those that it has accepted since it
+ * was asked.
+ */
+export interface OwnChanges {
+  /** For `ServerAnswer`. */
+  readonly askedAt: number;
+  exist(): Promise<boolean>;
+  /** Returns the ids of the records whose own values have changed. */
+  find(ids: string[]): Promise<Set<string>>;
+  /**
+   * Returns the ids of the records that can have moved in a list, or out of it: by changes of the deciding fields, or of the
+   * link that the list shows.
+   */
+  findMoved(ids: string[], decidingFields: string[], owner?: LinkPath): Promise<Set<string>>;
+}
+
 /** Changes that wait to be sent, in the order in which they were made. */
 export interface ChangeLog {
   /**
@@ -251,11 +268,8 @@ export interface ChangeLog {
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Returns the ids of the records whose own values, or the value of one field, wait to be sent. */
   findUnsent(ids: string[], field?: string): Promise<Set<string>>;
-  /**
-   * Returns the ids of the records whose unsent changes can move them in a list, or out of it: changes of the deciding fields,
-   * or of the link that the list shows.
-   */
-  findMoved(ids: string[], decidingFields: string[], owner?: LinkPath): Promise<Set<string>>;
+  /** Call it before the server is asked for a list or record. */
+  watchOwn(): OwnChanges;
   /** Whether changes of parts wait to be sent: the line items of a quote or deal. */
   hasUnsentParts(record: RecordReference): Promise<boolean>;
   /** The links that later changes add to a new record. */

@@ -3,7 +3,6 @@ import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow } from '../../plugins/platform-calls';
-import { getShownColumns } from '../sql/links';
 import {
   type FieldChanges,
   isFailed,
@@ -32,11 +31,12 @@ import { resolveChange } from './changes/resolve-change';
 import { rollbackTransaction } from './changes/rollback-transaction';
 import { takeShare } from './changes/take-share';
 import { keepDocumentTotals, noteNewTotals } from './changes/totals';
+import { SqlOwnChanges } from './log/own-changes';
 import { arrange, findNext } from './log/send-order';
 import { listFields, WaitingChanges } from './log/waiting-changes';
 import { findWaitingConflicts } from './log/waiting-conflicts';
 import { OfflineError } from './offline-error';
-import type { ChangeLog, LinkPath, LogEntry, StoredRecord } from './offline-storage';
+import type { ChangeLog, LogEntry, OwnChanges, StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { readList } from './records/attachments';
 import { listDeals, listParts } from './records/owners';
@@ -120,20 +120,8 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  findMoved(ids: string[], decidingFields: string[], owner?: LinkPath): Promise<Set<string>> {
-    return this.#session.run(async () => {
-      const { model } = this.#session;
-      const waiting = await WaitingChanges.of(this.#session, ids);
-      const link = owner && model.link(owner.module, owner.link);
-      const deciding = [...decidingFields, '_deleted', ...(link ? getShownColumns(link, 'related') : [])];
-      const isMoved = (id: string) => {
-        const changed = waiting.columnsOf(id);
-        // Every change is a new version.
-        if (changed.size) for (const date of ['date_modified', '_client_date_modified']) changed.add(date);
-        return deciding.some((name) => changed.has(name)) || (link && waiting.holdsPair(link, owner.id, id));
-      };
-      return new Set(ids.filter(isMoved));
-    });
+  watchOwn(): OwnChanges {
+    return new SqlOwnChanges(this.#session, this);
   }
 
   findUnsent(ids: string[], field?: string): Promise<Set<string>> {
