@@ -10,6 +10,7 @@ const contact = { id: 'c1', last_name: 'Lee', account_id: 'a1' };
 test.each<[what: string, address: string, answer: object, module: string, action?: LogRow['_tx_action']]>([
   ['a deal', 'Opportunities/o1', deal, 'RevenueLineItems'],
   ['the list of deals', 'Opportunities', { records: [deal] }, 'RevenueLineItems'],
+  ['the list of the records themselves', 'Accounts', { records: [{ id: 'a1', name: 'Quay' }] }, 'Accounts'],
   ['a contact, which shows values of its account', 'Contacts/c1', contact, 'Accounts'],
   ['a deal whose total the device does not know', 'Opportunities/o1', { ...deal, amount: null }, 'Notes'],
   ['a record that was created here', 'Cases/a1', { id: 'a1', name: 'Leak' }, 'Cases', SyncActions.CREATE],

@@ -1,4 +1,4 @@
-import { throttle } from 'lodash-es';
+import { debounce, throttle } from 'lodash-es';
 import { app } from '../../framework/app';
 import { Model } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -19,6 +19,15 @@ const PAUSE = 3000;
  */
 export function followSentChanges(): (tx: LogRow, dependents: string[]) => void {
   const load = throttle(() => void reloadLayouts(listOutdated()).catch(logError), PAUSE);
+  const sent = new Set<string>();
+  // Lists of the changed records show them already. The server may have another order, or more records.
+  const loadLists = debounce(() => {
+    app.controller.layoutManager.invalidateLayouts({
+      list: { modules: [...sent], loadParams: { isReadAgain: true } },
+    });
+    sent.clear();
+    load();
+  }, PAUSE);
   return (tx, dependents) => {
     const { layoutManager } = app.controller;
     const { _tx_action: action, _tx_bean_module: module, _tx_bean_id: id } = tx;
@@ -34,6 +43,8 @@ export function followSentChanges(): (tx: LogRow, dependents: string[]) => void 
     layoutManager.invalidateLayouts({ list: { modules }, detail });
     for (const layout of listOpen()) if (lacksTotal(layout.model)) layout.needLoadParams = true;
     if (listOutdated().length) load();
+    sent.add(module);
+    loadLists();
   };
 }
 

@@ -271,9 +271,13 @@ export class ListLoads {
     this.#list.findPart('.list-partial').toggleClass('hide', !length || !this.isPartial);
   }
 
-  /** The device may only have a few records of the list, such as those that the user has just opened. */
+  /**
+   * The device may only have a few records of the list, such as those that the user has just opened. When the app reads the list
+   * again by itself, the rest is there.
+   */
   #getRestNotice(): ListNotice | undefined {
-    const isRestAwaited = this.#running?.isAnswered && !this.#running.isPage;
+    const { isAnswered, isPage, options } = this.#running ?? {};
+    const isRestAwaited = isAnswered && !isPage && !options?.isReadAgain;
     return isRestAwaited && !this.#list.collection.hasMoreRecords() ? 'list-loading' : undefined;
   }
 
