@@ -89,3 +89,52 @@ journey(
     expect(body.records).toEqual([expect.objectContaining({ phone_office: '+44 113 496 0931' })]);
   },
 );
+
+journey(
+  'a lead is converted with everything that was entered before the app ended, and with earlier changes that waited',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await waitForAreas(page);
+    await page.goto('/#Leads/lead-3');
+    await getTitle(page, 'Nicolò Conti').waitFor();
+    await page.goto('/#Leads/lead-3/edit');
+    await page.getByLabel('Status').selectOption('Contacted');
+    await page.context().setOffline(true);
+    await press(page, 'Save');
+    await getTitle(page, 'Nicolò Conti').waitFor();
+    await app.fail({ method: 'PUT', path: 'Leads*', status: 503 });
+    await page.context().setOffline(false);
+    await press(page, 'Convert');
+    await page.getByText('Creating New Contact').waitFor();
+    await press(page, 'Account');
+    await press(page, 'Edit');
+    const name = page.getByLabel('Name', { exact: true });
+    await name.fill('Juniper Tiles');
+    await press(page, 'Save');
+    await press(page, 'Opportunity');
+    await press(page, 'New Opportunity');
+    await name.fill('Kiln');
+    await endApp(page);
+    await page.getByRole('tab', { name: 'Line items' }).click();
+    await press(page, 'New Line item');
+    await page.getByLabel('What is sold').fill('Gas kiln');
+    await page.getByLabel('Total').fill('900');
+    await press(page, 'Save');
+    await endApp(page);
+    await page.getByRole('article').filter({ hasText: 'Kiln' }).getByText('Juniper Tiles').waitFor();
+    const convert = async () => {
+      await press(page, 'Convert');
+      await press(page, 'Yes');
+    };
+    await convert();
+    await page.getByText('The lead is not converted yet').waitFor();
+    await app.recover();
+    await convert();
+    await page.getByText('You successfully converted the lead').waitFor();
+    const sally = await signInAt(app.address, 'sally');
+    const { body } = await sally.send('GET RevenueLineItems', { query: { filter: [{ name: 'Gas kiln' }] } });
+    const deal = { opportunity_name: 'Kiln', account_name: 'Juniper Tiles' };
+    expect(body.records).toEqual([expect.objectContaining(deal)]);
+    expect((await sally.send('GET Leads/lead-3')).body.status).toBe('Converted');
+  },
+);

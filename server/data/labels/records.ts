@@ -115,6 +115,8 @@ export const records = {
   ),
   LBL_RLI_MISSING_ERROR: '{{{moduleName}}} dürfen nicht fehlen.',
 
+  ERR_MOBILE_CONVERSION_WAITS:
+    'Der Lead wurde noch nicht umgewandelt, weil dem Server noch Änderungen an diesen Datensätzen fehlen.',
   LBL_LEAD_CONVERSION_SUCCESS: 'Der Lead {{{name}}} wurde umgewandelt',
   LBL_LEAD_ALREADY_CONVERTED: 'Dieser Lead wurde schon umgewandelt.',
   LBL_MOBILE_LEAD_CONVERTED_BEFORE: 'Dieser Lead wurde schon umgewandelt, aber ohne die letzten Änderungen.',

@@ -41,8 +41,11 @@ declare module '../../framework/records/context' {
 /** What has opened a form on top of another screen, as plain data. */
 export interface Opening {
   module: string;
-  /** All events of a series are edited. The other members are for new records. */
+  /** All events of a series are edited. */
   series?: SeriesOptions;
+  /** The id of a lead that is being converted. The form belongs to a step, or is the conversion itself. */
+  conversion?: string;
+  /** The other members are for new records. */
   values?: unknown;
   data?: unknown;
   headerConfig?: FormRequest['headerConfig'];
@@ -83,7 +86,12 @@ export async function openForm(
     action: 'create',
     isDynamic: true,
     // With options of its own, the form is only a part of what the user does on the screen below.
-    context: new Context({ module, ...values, place, opening: initOptions ? undefined : opening }).prepare(),
+    context: new Context({
+      module,
+      ...values,
+      place,
+      opening: initOptions ? values.opening : opening,
+    }).prepare(),
     openAgain: () => (openAgain ?? openSame)(place),
     ...options,
   });
@@ -106,8 +114,12 @@ function fromOpening(
  * created for a field isn't entered there.
  */
 export async function openStored(opening: Opening, place: number): Promise<unknown> {
-  const { module, series, headerConfig, isOnlyClosed } = opening;
+  const { module, series, conversion, headerConfig, isOnlyClosed } = opening;
   if (series) return openSeries(module, { ...series, place });
+  if (conversion) {
+    const { openStepForm, reopenConversion } = await app.areas.load('leadConversion');
+    return module === 'Leads' ? reopenConversion(conversion) : openStepForm(module, place);
+  }
   const onSaved = isOnlyClosed ? reloadBelow : undefined;
   return openForm(module, ...fromOpening(opening, { headerConfig, onSaved }));
 }

@@ -24,8 +24,9 @@ const LOST = {};
 /** Writes a draft as text. Its files have to be stored apart, under the names in the map. */
 export function toText(draft: KeptDraft): { text: string; files: Map<string, Blob> } {
   const files = new Map<string, Blob>();
-  const record = app.data.createBean(draft.module);
-  const secrets = SECRET_TYPES.flatMap((type) => record.fieldsOfType(type)).map(({ name }) => name);
+  const records = [draft.module, ...(draft.otherModules ?? [])].map((module) => app.data.createBean(module));
+  const secretFields = records.flatMap((record) => SECRET_TYPES.flatMap((type) => record.fieldsOfType(type)));
+  const secrets = secretFields.map(({ name }) => name);
   const text = JSON.stringify(draft, (key, value: unknown) => {
     if (secrets.includes(key)) return undefined;
     if (!(value instanceof Blob || value instanceof ArrayBuffer))

@@ -46,6 +46,8 @@ export interface KeptDraft extends Draft {
   address: string;
   data?: unknown;
   module: string;
+  /** The modules of other records that the draft has values of. */
+  otherModules?: string[];
   isNew: boolean;
   /** The form lies on top of another screen. Forms that lie on others come later. */
   place?: number;

@@ -1,55 +1,111 @@
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
+import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { canConvertLead, getAvailableModules } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 import { RecordCardView } from '../detail/record-card-view';
+import { ConversionDraft } from './conversion-draft';
+import { ConversionPlan } from './conversion-plan';
+import { CONVERTED, ConversionRun, type Converter } from './conversion-run';
 
 const LEAD_ALERT = 'convertion_warning';
 
-export function warnOfConvertedLead(label = 'LBL_LEAD_ALREADY_CONVERTED'): void {
-  const messages = app.lang.get(label);
-  app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
+const WARNINGS: Partial<Record<Converter, string>> = {
+  'user before the last changes': 'LBL_MOBILE_LEAD_CONVERTED_BEFORE',
+  colleague: 'LBL_LEAD_ALREADY_CONVERTED',
+};
+
+/** Tells the user that the lead is converted. */
+export function tellOfConversion(lead: TarvoBean, converter: Converter): void {
+  const warning = WARNINGS[converter];
+  if (warning) {
+    warn(warning);
+    return;
+  }
+  const messages = app.lang.get('LBL_LEAD_CONVERSION_SUCCESS', undefined, { name: getRecordName(lead) });
+  app.alert.show('conversion_success', { level: 'success', messages, autoClose: true });
+}
+
+function warn(label: string): void {
+  app.alert.show(LEAD_ALERT, { level: 'warning', messages: app.lang.get(label), autoClose: true });
+}
+
+/** What happens to the screen that shows the lead. */
+interface LeadScreen {
+  /** The lead is converted. */
+  onConverted(): void;
+  /** The lead may be converted. */
+  refreshLead(): void;
 }
 
 /** Opens the screen for converting a lead. */
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
-  const onConverted = () => {
-    lead.set('status', 'Converted');
-    if (view instanceof RecordCardView) lead.fetch();
-  };
-  await openConversion(lead, onConverted, () => lead.fetch({ view: 'detail', backgroundSync: true }));
+  await openConversion(lead, {
+    onConverted() {
+      lead.set('status', CONVERTED);
+      if (view instanceof RecordCardView) lead.fetch();
+    },
+    refreshLead: () => lead.fetch({ view: 'detail', backgroundSync: true }),
+  });
+}
+
+/** Opens it again after the app has closed it. */
+export async function reopenConversion(id: string): Promise<void> {
+  const reload = () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true });
+  await openConversion({ module: 'Leads', id }, { onConverted: reload, refreshLead: reload });
 }
 
 async function openConversion(
-  { module, id }: Pick<TarvoBean, 'module' | 'id'>,
-  onConverted: () => void,
-  refreshLead: () => void,
+  { module, id = '' }: Pick<TarvoBean, 'module' | 'id'>,
+  { onConverted, refreshLead }: LeadScreen,
 ): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
   const isOnShow = app.controller.layoutManager.watchShown();
   const whole = await readWhole({ module, id });
   if (!whole) return;
-  if (whole.get('status') === 'Converted') {
-    warnOfConvertedLead();
+  // Unsaved forms come with these.
+  await app.areas.loadForUser('forms');
+  const draft = new ConversionDraft(id);
+  if (whole.get('status') === CONVERTED) {
+    await tellOfFormerConversion(whole, draft);
+    await noteConversion(id);
     onConverted();
     return;
   }
   // The wizard may be returning after a sync, which has brought other rights.
   if (!canConvertLead({}, whole)) {
-    const messages = app.lang.get('ERR_NO_VIEW_ACCESS_ACTION');
-    app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
+    draft.end({ isLost: true });
+    warn('ERR_NO_VIEW_ACCESS_ACTION');
     return;
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
   if (!wizard || !isOnShow()) return;
-  const reload = () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true });
   app.controller.loadScreen({
     view: wizard,
     isDynamic: true,
     applyMaskToList: true,
     data: { leadModel: whole, conversionModules: getAvailableModules(), onConverted, refreshLead },
-    openAgain: () => openConversion({ module, id }, reload, reload),
+    openAgain: () => reopenConversion(id),
   });
+}
+
+/** The user may have converted the lead themselves, just before the app was closed. */
+async function tellOfFormerConversion(lead: TarvoBean, draft: ConversionDraft): Promise<void> {
+  const { data } = draft;
+  const plan =
+    data && new ConversionPlan(getAvailableModules(), app.data.createBean('Leads', data.lead), data);
+  const run = plan && new ConversionRun(plan);
+  const converter = (await run?.findConverter(lead.attributes).catch(() => undefined)) ?? 'colleague';
+  draft.end({ isLost: converter !== 'user' });
+  tellOfConversion(lead, converter);
+}
+
+/** The connection can break before the device has read the lead again. */
+export async function noteConversion(id: string): Promise<void> {
+  const records = [{ id, status: CONVERTED }];
+  await app.offline?.storage?.copies
+    .saveRecords({ module: 'Leads', records, isPartial: true })
+    .catch(() => {});
 }

@@ -4,7 +4,8 @@ import { dupeItemProvider } from './dupe-check-list-view';
 import { LeadConversionView } from './lead-conversion-view';
 import './lead-conversion.css';
 
-export { convertLead } from './convert-lead';
+export { convertLead, reopenConversion } from './convert-lead';
+export { openStepForm } from './lead-conversion-step-view';
 
 const leadConversion: Area = {
   views: [{ baseType: 'lead-conversion', cmp: LeadConversionView }],

@@ -1,5 +1,5 @@
 import type { EventHandler } from 'backbone';
-import { isNil } from 'lodash-es';
+import { isEqual, isMatch, isNil, map } from 'lodash-es';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -8,35 +8,27 @@ import { isFileType } from '../../framework/metadata/field-types';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
-import { rememberValues } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { openForm } from '../actions/dynamic-forms';
+import { type Opening, openForm } from '../actions/dynamic-forms';
 import { readWhole } from '../actions/read-whole';
 import { EditView } from '../edit/edit-view';
-import type { ConversionModule, FieldMapping } from './conversion-modules';
+import type { ConversionModule } from './conversion-modules';
+import type { ConversionPlan } from './conversion-plan';
 import { DupeCheckListView } from './dupe-check-list-view';
-import { FollowedRecords } from './followed-records';
 
 export interface StepOptions extends ContainerViewOptions {
   module: string;
   model: TarvoBean;
   collection: BeanCollection;
   conversionMetadata: ConversionModule;
+  /** Has what this step shows and changes. */
+  plan: ConversionPlan;
   /** Searches for duplicates before the step is shown. */
   shouldCheckOnStart?: boolean;
-}
-
-/** The state of a step, including the user's choice. */
-export interface StepDraft {
-  model: TarvoBean;
-  records: TarvoBean[];
-  chosen: number;
-  hasEnteredRecord: boolean;
-  followed: FollowedRecords;
 }
 
 /** A step of a lead's conversion: the user selects a duplicate, another existing record or a new one. */
@@ -55,11 +47,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
   hasCreateAccess = false;
   /** Says what to select first. */
   blockedNotice = '';
-  /** The user has filled in the form. The new record is sent with the conversion. */
-  hasEnteredRecord = false;
   #check?: Promise<void>;
-  #hasBeenShown = false;
-  #followed = new FollowedRecords();
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -104,8 +92,12 @@ export class LeadConversionListSwitcherView extends ContainerView {
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     return {
       ...super.getChildViewEvents(child),
-      'selection:change': () => this.#onSelectionChange(),
-      'edit:click': (record: TarvoBean) => this.showCreateView(record),
+      'selection:change': ([record]: TarvoBean[]) => {
+        const { plan, module } = this.options;
+        plan.choose(module, record && this.collection.indexOf(record));
+        this.#announceChoice();
+      },
+      'edit:click': () => this.showCreateView(),
     };
   }
 
@@ -116,76 +108,64 @@ export class LeadConversionListSwitcherView extends ContainerView {
   // The choice
 
   getSelectedItem(): TarvoBean | undefined {
-    return this.#list?.getSelectedModels()[0];
+    return this.options.plan.getChosen(this.options.module);
   }
 
   isRequired(): boolean {
     return Boolean(this.options.conversionMetadata.required);
   }
 
-  /** Replaces the records to choose from. If there is only one, it is selected. */
-  setSelectedItems(records: TarvoBean[] = []): void {
-    if (records.length) this.#endCheck();
-    this.#list?.clearSelection();
-    this.collection.reset(records);
-    const [record, ...others] = records;
-    if (record && !others.length) this.#list?.toggleItemSelected(record.id ?? record.cid, true);
-    else this.#onSelectionChange();
+  /** Replaces the records to choose from with an existing one, which is selected. */
+  setSelectedItems([record]: TarvoBean[]): void {
+    if (record) this.options.plan.take(this.options.module, record.attributes);
+    this.showPlan();
+    this.#announceChoice();
   }
 
-  #onSelectionChange(): void {
+  #announceChoice(): void {
     this.#updateHint();
     this.trigger('selection:change', this.getSelectedItem());
+  }
+
+  /** Shows what the plan has for this step. Duplicates that arrive late, or of a former new record, don't replace it. */
+  showPlan(): void {
+    const { plan, module } = this.options;
+    const record = plan.getNewRecord(module);
+    const isSame = isEqual(record.attributes, this.model.attributes);
+    const isSearching = this.inSync && plan.isDue(module) && isSame;
+    if (!isSearching) this.collection.abortFetchRequest();
+    this.model = record;
+    const records = plan.getOffers(module);
+    const chosen = records[plan.getChoice(module) ?? -1];
+    this.#list?.clearSelection();
+    this.collection.reset(records);
+    if (chosen) this.#list?.toggleItemSelected(chosen.id ?? chosen.cid, true, true);
+    this.#setState({ isBlockedByDependentModels: plan.isBlocked(module), inSync: isSearching });
   }
 
   #updateHint(): void {
     const { module } = this.options;
     const chosen = this.getSelectedItem();
-    const chosenHint = this.collection.first()?.isNew()
-      ? 'LBL_CREATING_NEW_RECORD'
-      : 'LBL_SELECTING_EXISTING_RECORD';
     const names = {
       moduleSingular: app.lang.getModuleName(module),
       modulePlural: app.lang.getModuleName(module, { plural: true }),
     };
+    const chosenHint = chosen?.isNew() ? 'LBL_CREATING_NEW_RECORD' : 'LBL_SELECTING_EXISTING_RECORD';
     const hint = chosen ? chosenHint : 'LBL_SELECT_DUPLICATE_RECORD';
     this.duplicateListHint = app.lang.get(hint, undefined, names);
     this.$('.lead-step__hint').text(this.duplicateListHint);
   }
 
-  /** Undefined until the user has reached the step. */
-  getDraft(): StepDraft | undefined {
-    if (!this.#hasBeenShown) return undefined;
-    const { model, collection, hasEnteredRecord } = this;
-    const chosen = this.getSelectedItem();
-    const records = [...collection.models];
-    const followed = this.#followed;
-    return { model, records, chosen: chosen ? records.indexOf(chosen) : -1, hasEnteredRecord, followed };
-  }
-
-  /** Restores the state on another screen for the same lead. */
-  enterDraft({ model, records, chosen, hasEnteredRecord, followed }: StepDraft): void {
-    this.#hasBeenShown = true;
-    this.#followed = followed;
-    this.hasEnteredRecord = hasEnteredRecord;
-    this.model.set(model.clone().attributes);
-    const copies = records.map((record) => this.#copy(record));
-    this.#list?.clearSelection();
-    this.collection.reset(copies);
-    this.collection.dataFetched = true;
-    const choice = copies[chosen];
-    if (choice) this.#list?.toggleItemSelected(choice.id ?? choice.cid, true);
-  }
-
   // Duplicates
 
   isDuplicatesCheckAvailable(): boolean {
-    const { copyData, duplicateCheckRequiredFields = [] } = this.options.conversionMetadata;
+    const { conversionMetadata, plan, module } = this.options;
+    const { copyData, duplicateCheckRequiredFields = [] } = conversionMetadata;
     const isKnown = duplicateCheckRequiredFields.every((name) => {
       const value = this.model.get(name);
       return !isNil(value) && value !== '';
     });
-    return Boolean(copyData) && !this.#check && !this.collection.dataFetched && this.hasListAccess && isKnown;
+    return Boolean(copyData) && !this.#check && plan.isDue(module) && this.hasListAccess && isKnown;
   }
 
   /** Searches for duplicates of the new record. Never rejects: the step shows the error. */
@@ -195,7 +175,11 @@ export class LeadConversionListSwitcherView extends ContainerView {
     this.#check = new Promise((resolve) => {
       this.collection.fetch({
         backgroundSync: true,
-        success: () => this.#setState({ inSync: false }),
+        success: ({ models }) => {
+          const { plan, module } = this.options;
+          plan.offer(module, map(models, 'attributes'));
+          this.#setState({ inSync: false });
+        },
         error: () => this.#setState({ inSync: false, duplicatesCheckFailed: true }),
         complete: () => {
           this.#check = undefined;
@@ -206,44 +190,14 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return this.#check;
   }
 
-  /** Stops the search: duplicates that arrive late would replace the user's choice. */
-  #endCheck(): void {
-    this.collection.abortFetchRequest();
-    this.collection.dataFetched = true;
-    if (this.inSync) this.#setState({ inSync: false });
-  }
-
-  #setState(state: Partial<Pick<this, 'inSync' | 'duplicatesCheckFailed'>>): void {
+  #setState(
+    state: Partial<Pick<this, 'inSync' | 'duplicatesCheckFailed' | 'isBlockedByDependentModels'>>,
+  ): void {
     // The search may have failed because the session has ended.
-    if (this.disposed) return;
+    if (this.disposed || isMatch(this, state)) return;
     Object.assign(this, state);
     this.#updateHint();
     if (this._rendered) this.render();
-  }
-
-  setBlocked(isBlocked: boolean): void {
-    if (this.isBlockedByDependentModels === isBlocked) return;
-    this.isBlockedByDependentModels = isBlocked;
-    if (this._rendered) this.render();
-  }
-
-  /**
-   * Fills the new record from the one that is selected in another step. What the user has selected or entered here stays.
-   * Otherwise the step starts again, because the new values can have other duplicates.
-   */
-  follow(record: TarvoBean, mapping?: FieldMapping): void {
-    if (!this.#followed.follow(record, this.model, mapping)) return;
-    const chosen = this.getSelectedItem();
-    if (chosen && !chosen.isNew()) this.setSelectedItems([chosen]);
-    else if (chosen && this.hasEnteredRecord) this.setSelectedItems([this.#copy(this.model)]);
-    else this.startAgain();
-  }
-
-  /** Undoes the selection. The duplicates are searched for when the user returns to the step. */
-  startAgain(): void {
-    this.#endCheck();
-    this.setSelectedItems();
-    this.collection.dataFetched = false;
   }
 
   override async loadData(_options?: LoadOptions): Promise<void> {
@@ -253,17 +207,19 @@ export class LeadConversionListSwitcherView extends ContainerView {
   override onAfterShow(): void {
     super.onAfterShow();
     this.trigger('view:show', this.getSelectedItem());
-    this.#prepareChoice();
+    this.prepareChoice();
   }
 
-  /** If a record is required and there are no duplicates, select the new one. */
-  async #prepareChoice(): Promise<void> {
-    this.#hasBeenShown = true;
+  /** Offers what there is to choose from. If a record is required and there are no duplicates, selects the new one. */
+  async prepareChoice(): Promise<void> {
+    this.showPlan();
     if (this.duplicatesCheckFailed) return;
     await this.fetchDuplicates();
-    if (this.disposed || this.duplicatesCheckFailed || !this.isRequired() || this.collection.length) return;
-    const record = this.#copy(this.model);
-    if (await this.#canBeMade(record)) this.setSelectedItems([record]);
+    const isOpen = () => !this.disposed && !this.duplicatesCheckFailed && !this.collection.length;
+    if (!this.isRequired() || !isOpen() || !(await this.#canBeMade(this.model)) || !isOpen()) return;
+    this.options.plan.propose(this.options.module);
+    this.showPlan();
+    this.#announceChoice();
   }
 
   /** The module's own edit screen validates more than single fields, but only if it was opened. */
@@ -291,30 +247,32 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return (conditional ?? fields).filter(canBeSent).map(lock);
   };
 
-  #copy(record: TarvoBean): TarvoBean {
-    return app.data.createBean(this.options.module, record.clone().attributes);
-  }
-
   // Other records
 
   /** Opens the form for the new record, or for the one that the user created earlier. */
-  async showCreateView(record: TarvoBean = this.model): Promise<void> {
-    const { module } = this.options;
+  async showCreateView(place?: number): Promise<void> {
+    const { module, plan } = this.options;
     const initOptions = {
       serverSync: false,
       isRliRequired: true,
       getDisplayFields: this.#getFormFields,
     };
-    const onSaved = (saved: TarvoBean) => {
-      this.hasEnteredRecord = true;
-      // The form opens with these values again, even if the user selects another record in between.
-      this.model.set(saved.clone().attributes);
-      this.setSelectedItems([saved]);
-    };
-    const makeValues = rememberValues({ model: record });
-    const openAgain = () => findStep(module)?.showCreateView(makeValues().model);
-    const values = { create: true, model: this.#copy(record) };
-    await openForm(module, values, { initOptions, onSaved, openAgain });
+    const opening: Opening = { module, conversion: plan.lead.id };
+    const values = { create: true, model: plan.getNewRecord(module), place, opening };
+    const openAgain = (formerPlace: number) => openStepForm(module, formerPlace);
+    await openForm(module, values, { initOptions, onSaved: (saved) => this.#enter(saved), openAgain });
+  }
+
+  async #enter(saved: TarvoBean): Promise<void> {
+    const { plan, module } = this.options;
+    const account = plan.enter(module, saved);
+    this.showPlan();
+    this.#announceChoice();
+    // The form only knows its name.
+    const whole = account && (await readWhole(account));
+    if (!whole || this.disposed) return;
+    plan.complete(whole);
+    this.#announceChoice();
   }
 
   onCreateClick(): void {
@@ -331,11 +289,12 @@ export class LeadConversionListSwitcherView extends ContainerView {
   }
 }
 
-/** The step on the screen that is on show. */
-function findStep(module: string): LeadConversionListSwitcherView | undefined {
+/** Opens the form of a step on the screen that is on show, where the user was filling it in. */
+export async function openStepForm(module: string, place: number): Promise<void> {
   const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
   const steps = screen instanceof ContainerView ? screen.getViews() : [];
-  return steps
-    .filter((step) => step instanceof LeadConversionListSwitcherView)
-    .find((step) => step.options.module === module);
+  const step = steps
+    .filter((each) => each instanceof LeadConversionListSwitcherView)
+    .find(({ options }) => options.module === module);
+  await step?.showCreateView(place);
 }

@@ -44,12 +44,34 @@ test('restores the choices for a lead conversion after the user has signed in ag
 
   app.controller.clean({ disposeAll: true });
   await open();
-  expect(getChoices()).toEqual(['351', 'Mill South']);
+  expect(getChoices()).toEqual(['Mill South']);
   expect(document.querySelector('h1')?.textContent).toBe('Account');
+  press('Contact');
+  expect(getChoices()).toEqual([expect.stringContaining('351'), 'Mill South']);
 
   app.controller.goBack();
   await open();
   expect(getChoices()).toEqual([]);
+});
+
+test('converts nothing by itself when the user may no longer create records for the last step', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  press('Account');
+  press('New Account');
+  await expect.poll(() => app.controller.layoutManager.getLayouts()[0]?.module).toBe('Accounts');
+  press('Save');
+  await expect.poll(getChoices).toHaveLength(2);
+  press('Opportunity');
+  app.controller.clean({ disposeAll: true });
+  app.user.set({ acl: { Opportunities: { create: 'no' } } });
+  await open();
+  expect(document.querySelector('h1')?.textContent).toBe('Contact');
+  expect(document.querySelector('dialog')).toBeNull();
+  press('Account');
+  expect(getChoices()).toEqual(['351', 'Mill']);
+  press('Convert');
+  expect(document.querySelector('dialog')).not.toBeNull();
 });
 
 test('shows what it converts when the user returns and selects another account', async () => {
@@ -69,18 +91,21 @@ test('shows what it converts when the user returns and selects another account',
   await search.answer({ records: [{ id: 'o1', name: 'Oven' }] });
   await early.answer({ records: [] });
   tap('o1');
-  press('Account');
-  tap('a0');
-  press('Opportunity');
-  expect(getChoices()).toEqual(['351', 'Mill North', 'Oven']);
+  expect(getChoices()).toEqual(['351', 'Mill South', 'Oven']);
   // The deals of another account are different ones.
   press('Account');
   tap('a0');
-  tap('a0');
   press('Opportunity');
+  expect(getChoices()).toEqual(['351', 'Mill North']);
   await network.answer('Opportunities/duplicateCheck', { records: [{ id: 'o2', name: 'Signs' }] });
   await expect.poll(() => document.querySelector('[data-id="o2"]')).not.toBeNull();
-  expect(getChoices()).toEqual(['351', 'Mill North']);
+  tap('o2');
+  // The user taps the account twice.
+  press('Account');
+  tap('a0');
+  tap('a0');
+  press('Opportunity');
+  expect(getChoices()).toEqual(['351', 'Mill North', 'Signs']);
 });
 
 test('searches for another record at once, and returns when the user cancels the search', async () => {
@@ -119,6 +144,7 @@ test('only names an existing account to the server, and reads all of it for the 
   press('Convert');
   press('Yes');
   await network.answer('Leads/l1?', LEAD);
+  await network.answer('Accounts/a9?', { id: 'a9' });
   const { body } = await network.next('Leads/l1/convert');
   expect(JSON.parse(String(body)).modules.Accounts).toEqual({ id: 'a9' });
 });
@@ -183,7 +209,8 @@ test.each([
   }
   if (Number(failure) > 500) {
     await conversion;
-    if (message.includes('changes')) wizard.getViews()[0]?.collection?.first()?.set('phone_mobile', '5');
+    const changed = wizard.plan.getNewRecord('Contacts').set('phone_mobile', '5');
+    if (message.includes('changes')) wizard.plan.enter('Contacts', changed);
     conversion = convert();
   }
   await network.answer('Leads/l1?', { ...LEAD, status: 'Converted', contact_id: 'c9' });
@@ -192,6 +219,22 @@ test.each([
   await conversion;
   expect(document.body.textContent).toContain(message);
   expect(wizard.disposed, 'the choices are still there until it is done').toBe(message === DONE);
+});
+
+test('says which of the chosen records is gone, and lets the user choose again', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [{ id: 'c1', last_name: 'Duarte' }] });
+  document.querySelector<HTMLElement>('[data-id="c1"]')?.click();
+  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  const conversion = wizard.convert();
+  press('Yes');
+  await network.answer('Leads/l1?', LEAD);
+  await network.answer('Contacts/c1?', { error: 'not_found' }, 404);
+  await conversion;
+  expect(document.body.textContent).toContain('Contact "Duarte" has since been deleted');
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  await expect.poll(getChoices).toEqual(['351']);
 });
 
 test('asks the server what has become of a lead when the user leaves after a lost answer', async () => {

@@ -1,27 +1,24 @@
 import type { EventHandler } from 'backbone';
-import { isEqual } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { askEither } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
-import { copyAttributes } from '../../framework/records/bean-changes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
-import type { Attributes } from '../../framework/records/model';
-import { getRecordName } from '../../framework/records/record-names';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { Drafts } from '../edit/drafts';
 import { LeaveGuard } from '../edit/leave-guard';
-import { type ConversionModule, createFromLead, getDependentModules } from './conversion-modules';
-import { warnOfConvertedLead } from './convert-lead';
+import { ConversionDraft } from './conversion-draft';
+import type { ConversionModule } from './conversion-modules';
+import { ConversionPlan, describeNewRecord } from './conversion-plan';
+import { type ActivitiesWish, ConversionRun } from './conversion-run';
+import { noteConversion, tellOfConversion } from './convert-lead';
 import { LeadConversionNavigationView, type NavigationState } from './lead-conversion-navigation-view';
-import { LeadConversionListSwitcherView, type StepDraft } from './lead-conversion-step-view';
+import { LeadConversionListSwitcherView } from './lead-conversion-step-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -35,7 +32,7 @@ export interface ConversionData {
   conversionModules: ConversionModule[];
   /** Runs after the lead was converted and the screen was closed. */
   onConverted?(): void;
-  /** Runs when the user leaves the screen after a request without a response: the lead may be converted. */
+  /** Runs when the user leaves the screen after an attempt to convert the lead: it may be converted. */
   refreshLead(): void;
   [member: string]: unknown;
 }
@@ -44,27 +41,9 @@ interface ConversionOptions extends SwitchContainerOptions {
   data: ConversionData;
 }
 
-/** The steps by module, and the current one. */
-interface ConversionDraft {
-  steps: Map<string, StepDraft | undefined>;
-  activeIndex?: number;
-  sent: Attributes[];
-}
-
-const CONVERTED = 'Converted';
-
-/** Who has converted the lead. The user may have changed something since. */
-type Converter = 'user' | 'user before the last changes' | 'colleague';
-
-const WARNINGS: Partial<Record<Converter, string>> = {
-  'user before the last changes': 'LBL_MOBILE_LEAD_CONVERTED_BEFORE',
-  colleague: 'LBL_LEAD_ALREADY_CONVERTED',
-};
-
 /** Converts a lead to records of other modules, step by step, and sends them all in a single request. */
 export class LeadConversionView extends SwitchContainerView {
   declare options: ConversionOptions;
-  static readonly #drafts = new Drafts<ConversionDraft>();
   override _stringType = 'lead-conversion-container';
   override template = 'lead-conversion-view';
   override className = 'lead-conversion';
@@ -73,90 +52,69 @@ export class LeadConversionView extends SwitchContainerView {
   override lazyRender = false;
   override lazyLoad = false;
   readonly #leaveGuard = new LeaveGuard(this);
+  #plan?: ConversionPlan;
+  #draft?: ConversionDraft;
   #isConverting = false;
-  /** Requests without a response. The server may have carried out one of them. */
-  #sent: Attributes[] = [];
+  /** The user has tried to convert the lead. */
+  #hasTried = false;
   /** The user has left the screen and discarded the choices. */
   #isGivenUp = false;
-  /** The user that the draft belongs to. */
-  readonly #userId = app.user.get('id');
 
-  get #modules(): ConversionModule[] {
-    return this.options.data.conversionModules;
+  /** What the conversion will do. The steps show and change it. */
+  get plan(): ConversionPlan {
+    this.#plan ??= this.#makePlan();
+    return this.#plan;
   }
 
-  get #lead(): TarvoBean {
-    return this.options.data.leadModel;
+  #makePlan(): ConversionPlan {
+    const { leadModel, conversionModules } = this.options.data;
+    this.#draft = new ConversionDraft(String(leadModel.id));
+    return new ConversionPlan(conversionModules, leadModel, this.#draft.take(conversionModules));
   }
 
   override initialize(options: ConversionOptions): void {
+    this.activeIndex = this.plan.currentIndex;
     super.initialize(options);
     this.#leaveGuard.start();
   }
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
-    if (!this.#isGivenUp) this.#keepDraft();
-    else if (this.#sent.length) this.options.data.refreshLead();
+    if (!this.#isGivenUp) this.#draft?.keep(this.plan);
+    else if (this.#hasTried) this.options.data.refreshLead();
+    app.drafts?.write();
     super._dispose();
   }
 
-  // Choices from before the screen was closed, for example because the session expired
-
-  #keepDraft(): void {
-    const steps = new Map(this.#steps.map((step) => [step.options.module, step.getDraft()]));
-    const draft = { steps, activeIndex: this.activeIndex, sent: this.#sent };
-    LeadConversionView.#drafts.keep(this.#userId, String(this.#lead.id), draft);
-  }
-
-  #takeDraft(): void {
-    const draft = LeadConversionView.#drafts.take(this.#userId, String(this.#lead.id));
-    if (!draft) return;
-    this.#sent = draft.sent;
-    for (const step of this.#steps) {
-      const choice = draft.steps.get(step.options.module);
-      if (choice) step.enterDraft(choice);
-    }
-    this.switchView({ index: draft.activeIndex ?? 0 });
+  /** What returns if the phone closes the app. The form of a step returns on top of its conversion. */
+  describeDraft(): ReturnType<ConversionDraft['describe']> | undefined {
+    const isCovered = !this.el.isConnected;
+    return this.plan.hasBegun || isCovered ? this.#draft?.describe(this.plan) : undefined;
   }
 
   // The steps
 
   override getViewDefs({ data }: ConversionOptions): ViewDefinition[] {
-    return data.conversionModules.map((entry) => {
-      const model = createFromLead(entry, data.leadModel);
-      return {
-        viewId: `list-switcher-${entry.module}`,
-        view: LeadConversionListSwitcherView,
-        module: entry.module,
-        title: app.lang.getModuleName(entry.module),
-        shouldCheckOnStart: entry.duplicateCheckOnStart,
-        conversionMetadata: entry,
-        model,
-        collection: createDuplicatesCollection(model),
-      };
-    });
-  }
-
-  get #steps(): LeadConversionListSwitcherView[] {
-    return this.getViews().filter((view) => view instanceof LeadConversionListSwitcherView);
-  }
-
-  #getSteps(modules: Iterable<string>): LeadConversionListSwitcherView[] {
-    const names = [...modules];
-    return this.#steps.filter(({ options }) => names.includes(options.module));
-  }
-
-  get #activeStep(): LeadConversionListSwitcherView | undefined {
-    return this.#steps[this.activeIndex ?? 0];
+    const { plan } = this;
+    return data.conversionModules.map((entry) => ({
+      viewId: `list-switcher-${entry.module}`,
+      view: LeadConversionListSwitcherView,
+      module: entry.module,
+      title: app.lang.getModuleName(entry.module),
+      shouldCheckOnStart: entry.duplicateCheckOnStart,
+      conversionMetadata: entry,
+      plan,
+      model: plan.getNewRecord(entry.module),
+      collection: createDuplicatesCollection(plan, entry.module),
+    }));
   }
 
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
-    const step = child instanceof LeadConversionListSwitcherView ? child : undefined;
     return {
       ...super.getChildViewEvents(child),
       'selection:change': () => {
-        if (step) this.#updateDependentSteps(step);
+        // The form of another step can have chosen something here.
+        if (child !== this.#activeStep) this.#activeStep?.showPlan();
         this.#updateNavigation();
       },
       'view:show': () => {
@@ -169,28 +127,18 @@ export class LeadConversionView extends SwitchContainerView {
     };
   }
 
-  /** If a selection is undone, the steps that depend on it have to be repeated. */
-  #updateDependentSteps(step: LeadConversionListSwitcherView): void {
-    if (step.getSelectedItem()) return;
-    for (const dependent of this.#getSteps(getDependentModules(this.#modules, step.options.module))) {
-      if (dependent.getSelectedItem()) dependent.startAgain();
-    }
+  get #activeStep(): LeadConversionListSwitcherView | undefined {
+    return this.currentView instanceof LeadConversionListSwitcherView ? this.currentView : undefined;
+  }
+
+  /** Only a tap on "Convert", the button after the last step, converts the lead. */
+  override onSwitchView(options: SwitchOptions): void {
+    if (this.plan.modules[options.index]) super.onSwitchView(options);
+    else if (this.plan.canConvert) this.convert();
   }
 
   override switchView(options: SwitchOptions): void {
-    const step = this.#steps[options.index];
-    if (!step) {
-      if (this.#canConvert) this.convert();
-      return;
-    }
-    const { dependentModules = {} } = step.options.conversionMetadata;
-    const prerequisites = this.#getSteps(Object.keys(dependentModules));
-    step.setBlocked(prerequisites.some((each) => !each.getSelectedItem()));
-    for (const each of prerequisites) {
-      const record = each.getSelectedItem();
-      const { fieldMapping } = dependentModules[each.options.module] ?? {};
-      if (record) step.follow(record, fieldMapping);
-    }
+    this.plan.currentIndex = options.index;
     super.switchView({ ...options, skipLoad: true });
   }
 
@@ -198,33 +146,23 @@ export class LeadConversionView extends SwitchContainerView {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    this.#takeDraft();
     this.#updateNavigation();
   }
 
-  get #missingSteps(): LeadConversionListSwitcherView[] {
-    return this.#steps.filter((step) => step.isRequired() && !step.getSelectedItem());
-  }
-
-  get #canConvert(): boolean {
-    return !this.#missingSteps.length && this.#steps.some((step) => step.getSelectedItem());
-  }
-
   getNavigationState(): NavigationState {
-    const index = this.activeIndex ?? 0;
-    const [previous, next] = [this.#modules[index - 1], this.#modules[index + 1]];
+    const { modules, currentIndex: index } = this.plan;
+    const [previous, next] = [modules[index - 1], modules[index + 1]];
     const backBtn = { show: Boolean(previous), label: previous && app.lang.getModuleName(previous.module) };
     if (next)
       return {
         backBtn,
         nextBtn: { enabled: true, label: app.lang.getModuleName(next.module), icon: 'leadConversion.next' },
       };
-    const missingRecords = this.#missingSteps
-      .map(({ options }) => app.lang.getModuleName(options.module))
-      .join(', ');
+    const missing = this.plan.getMissing().map(({ module }) => app.lang.getModuleName(module));
+    const missingRecords = missing.join(', ');
     return {
       backBtn,
-      nextBtn: { enabled: this.#canConvert, label: 'LBL_CONVERT', icon: false },
+      nextBtn: { enabled: this.plan.canConvert, label: 'LBL_CONVERT', icon: false },
       validationError:
         missingRecords && app.lang.get('LBL_LEAD_CONVERSION_MISSING_REQUIRED', undefined, { missingRecords }),
     };
@@ -233,13 +171,13 @@ export class LeadConversionView extends SwitchContainerView {
   #updateNavigation(): void {
     const { viewSwitcher } = this;
     if (viewSwitcher instanceof LeadConversionNavigationView) viewSwitcher.update(this.getNavigationState());
-    const progress = `${Math.round((((this.activeIndex ?? 0) + 1) / this.#modules.length) * 100)}%`;
+    const { modules, currentIndex } = this.plan;
+    const progress = `${Math.round(((currentIndex + 1) / modules.length) * 100)}%`;
     this.$('.lead-conversion__progress').attr('data-progress', progress).css('--progress', progress);
   }
 
   #getTitle(): string {
-    const step = this.#activeStep ?? this.#steps[0];
-    const entry = step?.options.conversionMetadata ?? this.#modules[0];
+    const entry = this.plan.modules[this.plan.currentIndex];
     if (!entry) return '';
     const name = app.lang.getModuleName(entry.module);
     return entry.required ? name : `${name} (${app.lang.get('LBL_OPTIONAL')})`;
@@ -252,11 +190,11 @@ export class LeadConversionView extends SwitchContainerView {
   // The conversion
 
   hasUnsavedChanges(): boolean {
-    return this.#steps.some((step) => step.hasEnteredRecord);
+    return !this.#isGivenUp && this.plan.modules.some(({ module }) => this.plan.getEntered(module));
   }
 
   discardChanges(): void {
-    for (const step of this.#steps) step.hasEnteredRecord = false;
+    this.#isGivenUp = true;
   }
 
   override onBeforeLeave({ params, callback }: LeaveQuestion): void {
@@ -280,93 +218,43 @@ export class LeadConversionView extends SwitchContainerView {
   }
 
   async #convert(): Promise<boolean> {
-    const action = await askForActivities();
-    if (!action) return false;
+    const wish = await askForActivities();
+    if (!wish) return false;
+    const { leadModel } = this.options.data;
     this.#leaveGuard.setBusy(true);
-    app.syncAlertManager.onSyncStart('update', this.#lead);
+    this.#hasTried = true;
+    app.syncAlertManager.onSyncStart('update', leadModel);
+    const endAlert = () =>
+      app.syncAlertManager.onSyncSuccess('update', leadModel, { hasCustomSuccessAlert: true });
     try {
-      const request = this.#describeRequest(action);
-      const converter = (await this.#findConverter(request)) ?? (await this.#send(request));
-      app.syncAlertManager.onSyncSuccess('update', this.#lead, { hasCustomSuccessAlert: true });
-      const warning = WARNINGS[converter];
-      if (warning) warnOfConvertedLead(warning);
+      const converter = await new ConversionRun(this.plan).run(wish);
+      endAlert();
+      if (converter) await noteConversion(String(leadModel.id));
+      if (converter && converter !== 'user') tellOfConversion(leadModel, converter);
+      // A chosen record may be gone.
+      if (!converter) this.#activeStep?.prepareChoice();
+      this.#updateNavigation();
       return converter === 'user';
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      app.syncAlertManager.onSyncSuccess('update', this.#lead, { hasCustomSuccessAlert: true });
+      endAlert();
       app.error.handleHttpError(error, undefined, { forceAlert: true });
       return false;
     }
   }
 
-  /**
-   * A request for a converted lead would create the records twice. Another user may have converted it in the meantime,
-   * or this user with a request whose response got lost. Undefined if the lead isn't converted.
-   */
-  async #findConverter(request: Attributes): Promise<Converter | undefined> {
-    const { status, contact_id } = await readFields(this.#lead, ['status', 'contact_id']);
-    if (status !== CONVERTED) return undefined;
-    const isOwn = this.#sent.length > 0 && (await this.#hasBecome(String(contact_id ?? '')));
-    if (!isOwn) return 'colleague';
-    return this.#sent.every((each) => isEqual(each, request)) ? 'user' : 'user before the last changes';
-  }
-
-  /** Whether the user has chosen this contact for the lead, or created it. */
-  async #hasBecome(id: string): Promise<boolean> {
-    const chosen = this.#getSteps(['Contacts'])[0]?.getSelectedItem();
-    if (id === (chosen?.id ?? '')) return true;
-    if (!id) return false;
-    try {
-      const { created_by } = await readFields({ module: 'Contacts', id }, ['created_by']);
-      return created_by === this.#userId;
-    } catch (error) {
-      // The user may see the contacts that they create.
-      if (error instanceof HttpError && error.isOutOfReach) return false;
-      throw error;
-    }
-  }
-
-  #describeRequest(transfer_activities_action: string): Attributes {
-    const chosen = this.#steps.flatMap((step) => {
-      const record = step.getSelectedItem();
-      return record ? [[step.options.module, describeChoice(record)]] : [];
-    });
-    return copyAttributes({ modules: Object.fromEntries(chosen), transfer_activities_action });
-  }
-
-  async #send(request: Attributes): Promise<Converter> {
-    const { module, id } = this.#lead;
-    const url = app.api.buildURL(module, 'convert', { id });
-    const former = this.#sent;
-    this.#sent = [...former, request];
-    try {
-      await app.api.callAsync('create', url, request, { ignoresAnswer: true });
-      return 'user';
-    } catch (error) {
-      const isConflict = error instanceof HttpError && error.isConflict;
-      const isRefused = error instanceof HttpError && error.isRefusal && !isConflict;
-      if (isRefused) this.#sent = former;
-      // If the connection has sent the request twice and only the second answer arrived, the records exist already.
-      const converter = isConflict ? await this.#findConverter(request) : undefined;
-      if (!converter) throw error;
-      return converter;
-    }
-  }
-
   onConversionSuccess(): void {
+    const { onConverted, leadModel } = this.options.data;
     this.discardChanges();
-    const messages = app.lang.get('LBL_LEAD_CONVERSION_SUCCESS', undefined, {
-      name: getRecordName(this.#lead),
-    });
-    app.alert.show('conversion_success', { level: 'success', messages, autoClose: true });
-    const { onConverted } = this.options.data;
+    this.#hasTried = false;
+    tellOfConversion(leadModel, 'user');
     app.controller.goBack();
     onConverted?.();
   }
 }
 
 /** The user's answer only applies to this attempt. Undefined if the user closes the question: a conversion is final. */
-async function askForActivities(): Promise<'move' | 'donothing' | undefined> {
+async function askForActivities(): Promise<ActivitiesWish | undefined> {
   const wish = app.metadata.getConfig().leadConvActivityOpt;
   if (wish === 'donothing') return 'donothing';
   const answer = await askEither(app.lang.get('LBL_MOVE_RELATED_ACTIVITIES_PROMPT'));
@@ -374,26 +262,14 @@ async function askForActivities(): Promise<'move' | 'donothing' | undefined> {
   return answer && wish === 'move' ? 'move' : 'donothing';
 }
 
-async function readFields({ module, id }: Pick<TarvoBean, 'module' | 'id'>, names: string[]) {
-  const url = app.api.buildURL(module, undefined, { id }, { fields: names.join() });
-  return membersOf(await app.api.callAsync('read', url));
-}
-
-/** An existing record is only named. The user hasn't changed it, and the app may know it only in part. */
-const describeChoice = (record: TarvoBean) => (record.isNew() ? describeRecord(record) : { id: record.id });
-
-function describeRecord(record: TarvoBean): Attributes {
-  return app.data.getEditableFields(record, Object.keys(record.attributes));
-}
-
 /** Asks the server for duplicates of the new record with its current values. */
-function createDuplicatesCollection(record: TarvoBean): BeanCollection {
+function createDuplicatesCollection(plan: ConversionPlan, module: string): BeanCollection {
   const endpoint: Endpoint = (_method, _collection, _options, callbacks) =>
     app.api.call(
       'create',
-      app.api.buildURL(record.module, 'duplicateCheck'),
-      describeRecord(record),
+      app.api.buildURL(module, 'duplicateCheck'),
+      describeNewRecord(plan.getNewRecord(module)),
       callbacks,
     );
-  return app.data.createBeanCollection(record.module).setOption({ endpoint });
+  return app.data.createBeanCollection(module).setOption({ endpoint });
 }

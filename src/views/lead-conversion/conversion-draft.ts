@@ -1,0 +1,99 @@
+import { mapKeys, mapValues, pickBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import { toPlain } from '../../framework/records/remembered-values';
+import type { Draft, KeptDraft } from '../edit/drafts';
+import { handOutTexts, labelTexts } from '../edit/lost-texts';
+import type { ConversionModule } from './conversion-modules';
+import type { ConversionPlan, PlanData } from './conversion-plan';
+
+/** The lead itself has no changes. */
+const UNCHANGED: Draft = {
+  values: {},
+  before: {},
+  labels: {},
+  editable: [],
+  newId: '',
+  files: [],
+  unanswered: [],
+  sentParts: {},
+  isHalfSaved: false,
+};
+
+/** Keeps the plan of a conversion, which returns like an unsaved form when the app has closed its screen. */
+export class ConversionDraft {
+  readonly #leadId: string;
+  readonly #userId = app.user.get('id');
+  /** The screen below. */
+  readonly #address = app.navigation.history.getCurrentUrl();
+  readonly #place = app.controller.layoutManager.getOpenings().length + 1;
+
+  constructor(leadId: string) {
+    this.#leadId = leadId;
+  }
+
+  /** The same one for a lead that was opened in a list. */
+  get #key(): string {
+    return `Leads/${this.#leadId}/convert`;
+  }
+
+  get data(): PlanData | undefined {
+    // Only `describe` stores this.
+    return app.drafts?.getAll(this.#userId).get(this.#key)?.parts as PlanData | undefined;
+  }
+
+  /** Returns the plan and removes the draft. If the user may no longer create records of a module, they get their texts. */
+  take(modules: ConversionModule[]): PlanData | undefined {
+    const { data } = this;
+    const draft = app.drafts?.take(this.#userId, this.#key);
+    const isLost = (_label: string, key: string) =>
+      !modules.some(({ module }) => key.startsWith(`${module}.`));
+    if (draft) handOutTexts({ ...draft, labels: pickBy(draft.labels, isLost) });
+    return data;
+  }
+
+  describe(plan: ConversionPlan): [screen: string, draft: KeptDraft] {
+    const place = {
+      address: this.#address,
+      place: this.#place,
+      data: toPlain(app.navigation.history.getData(this.#address)),
+      opening: { module: 'Leads', conversion: this.#leadId },
+    };
+    const content = { ...describeTexts(plan), parts: plan.data };
+    return [this.#key, { ...UNCHANGED, ...place, module: 'Leads', isNew: false, ...content }];
+  }
+
+  keep(plan: ConversionPlan): void {
+    app.drafts?.keep(this.#userId, ...this.describe(plan));
+  }
+
+  /** Ends it with the forms of its steps. If the lead can't be converted any more, the user can copy what they have written. */
+  end({ isLost = false } = {}): void {
+    const isOwn = ({ opening }: KeptDraft) => opening?.conversion === this.#leadId;
+    const drafts = app.drafts?.takeAll(this.#userId, isOwn) ?? [];
+    if (isLost) for (const draft of drafts) handOutTexts(draft);
+    app.drafts?.write();
+  }
+}
+
+/** The texts that the user has written for new records, and their labels. */
+function describeTexts(plan: ConversionPlan): Pick<KeptDraft, 'labels' | 'values' | 'otherModules'> {
+  const otherModules = plan.modules.map(({ module }) => module);
+  const texts = otherModules.map((module) => {
+    const values = plan.getEntered(module) ?? {};
+    const labels = labelTexts(app.data.createBean(module), values);
+    const name = app.lang.getModuleName(module);
+    const addModule = (_value: unknown, field: string) => `${module}.${field}`;
+    return {
+      labels: mapKeys(
+        mapValues(labels, (label) => `${name}, ${label}`),
+        addModule,
+      ),
+      values: mapKeys(values, addModule),
+    };
+  });
+  return {
+    otherModules,
+    labels: Object.assign({}, ...texts.map(({ labels }) => labels)),
+    values: Object.assign({}, ...texts.map(({ values }) => values)),
+  };
+}
