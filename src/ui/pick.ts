@@ -27,7 +27,7 @@ export interface PickOptions {
   endpoint?: Endpoint;
   /** ... or several modules, listed in `getListStateParams`. */
   isMixed?: boolean;
-  /** The field of the form below that gets the chosen record, if the user can also create one. */
+  /** The field of the form below that gets what is chosen, if the user can also create a record, or choose several. */
   field?: Field;
   /** Header settings other than the title. */
   header?: HeaderConfig;
@@ -38,8 +38,9 @@ export interface PickOptions {
   /** Opens a second picker after the first choice. Its result counts; Back returns to the first picker. */
   next?: (chosen: TarvoBean) => PickOptions;
   /**
-   * Enters several chosen records in the form below. This also gets those that the user has only ticked when the screen
-   * closes by itself, for example because the session expired: the form then has them in its draft.
+   * Enters several chosen records on the screen below. This also gets those that the user has only ticked when the screen
+   * closes by itself, for example because the session expired. See `pickSeveral` for fields: their form then has them in its
+   * draft.
    */
   take?: (records: TarvoBean[]) => void;
 }
@@ -78,7 +79,7 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
     if (first && options.next) {
       // Clear the selection, so that the user can tap the same item again after going back.
       picker.getCurrentList()?.clearSelection();
-      openStep({ take: options.take, ...options.next(first) }, depth + 1, resolve);
+      openStep({ field: options.field, take: options.take, ...options.next(first) }, depth + 1, resolve);
     } else {
       resolve(records);
       picker.discardChanges();

@@ -2,7 +2,8 @@ import { uniqBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
-import { pick } from '../../ui/pick';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { pickSeveral } from '../base/pick-several';
 import { TarvoField } from '../base/tarvo-field';
 
 declare module '../../ui/component-registry' {
@@ -32,16 +33,12 @@ export class FilterField extends TarvoField {
 
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
-    const { model, name } = this;
-    await pick({
-      module: this.def.module,
-      title: app.lang.get('LBL_CHOOSE_ITEMS'),
-      multiselect: true,
-      take(records) {
-        const chosen = records.map((record) => ({ id: record.id, name: getRecordName(record) }));
-        model.set(name, uniqBy([...readRecords(model.get(name)), ...chosen], 'id'));
-      },
-    });
+    await pickSeveral(this, { module: this.def.module, title: app.lang.get('LBL_CHOOSE_ITEMS') });
+  }
+
+  override enterChosen(records: TarvoBean[]): void {
+    const chosen = records.map((record) => ({ id: record.id, name: getRecordName(record) }));
+    this.model.set(this.name, uniqBy([...readRecords(this.model.get(this.name)), ...chosen], 'id'));
   }
 
   onRemoveClick({ currentTarget }: JQuery.TriggeredEvent): false {

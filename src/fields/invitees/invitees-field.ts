@@ -6,8 +6,8 @@ import { getLinkNames } from '../../framework/records/link-names';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { type PickerEntry, pick } from '../../ui/pick';
-import { getCurrentField } from '../base/current-field';
+import type { PickerEntry } from '../../ui/pick';
+import { pickSeveral } from '../base/pick-several';
 import { CollectionField } from '../collection/collection-field';
 
 declare module '../../ui/component-registry' {
@@ -59,7 +59,8 @@ export class InviteesField extends CollectionField {
 
   /** Asks for the module, then for the people to invite. */
   async showModulePicker(): Promise<void> {
-    await pick({
+    await pickSeveral(this, {
+      multiselect: false,
       title: app.lang.get('LBL_CHOOSE_LINK'),
       entries: this.#getModules(),
       next: (chosen) => {
@@ -67,7 +68,6 @@ export class InviteesField extends CollectionField {
         const title = app.lang.get('LBL_ASSOC', module, [app.lang.getModuleName(module)]);
         return { module, title, multiselect: true };
       },
-      take: (records) => getCurrentField(this)?.setSelectedInvitees(records),
     });
   }
 
@@ -89,6 +89,10 @@ export class InviteesField extends CollectionField {
     return getLinkNames(this.def.links).map((link) => {
       return { link, module: app.data.getRelatedModule(this.model.module, link) || '' };
     });
+  }
+
+  override enterChosen(records: TarvoBean[]): void {
+    this.setSelectedInvitees(records);
   }
 
   /** Adds guests. People from a module without a link can't be invited. */

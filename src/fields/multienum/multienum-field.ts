@@ -3,7 +3,9 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { Endpoint, SyncCallbacks } from '../../framework/records/sync-options';
-import { type PickerEntry, pick } from '../../ui/pick';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { PickerEntry } from '../../ui/pick';
+import { pickSeveral } from '../base/pick-several';
 import { TarvoField } from '../base/tarvo-field';
 import { type Choice, getRoleFilter, isRuntimeFilter, type OptionSource, toChoices } from '../enum/choices';
 import { getOptionText } from '../enum/option-text';
@@ -112,18 +114,17 @@ export class MultienumField extends TarvoField {
 
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
-    const { model } = this;
-    await pick({
+    await pickSeveral(this, {
       title: app.lang.get('LBL_CHOOSE_ITEMS'),
       fullScreen: isRuntimeFilter(this),
-      multiselect: true,
       isPaginationEnabled: false,
       ...(this.enumOptions.length ? { entries: this.#getEntries() } : { endpoint: this.#loadEntries }),
-      take: (records) => {
-        const keys = records.map((record) => String(record.get('value')));
-        model.set(this.name, union(readKeys(model.get(this.name)), keys));
-      },
     });
+  }
+
+  override enterChosen(records: TarvoBean[]): void {
+    const keys = records.map((record) => String(record.get('value')));
+    this.model.set(this.name, union(readKeys(this.model.get(this.name)), keys));
   }
 
   /** The options that aren't selected yet and that the user's role allows. */

@@ -1,8 +1,10 @@
 import { isEqual, omit, partition, pick, uniq, without } from 'lodash-es';
+import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
+import type { Emitter } from '../../framework/emitter';
 import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
@@ -14,11 +16,18 @@ import { canChangeCurrency } from '../currency/choose-currency';
 /** What chosen records have given to the one in a form, and the values that it had before. */
 const given = new WeakMap<TarvoBean, { values: Attributes; before: Attributes }>();
 
-/** A record that was chosen in a form, and what the form takes from it. */
-export interface ChosenRecord {
+/** What a form takes from a chosen record, as plain data. */
+export interface AwaitedPart {
   /** Identifies these values among all that the form waits for. */
   purpose: string;
   populations: Population[];
+}
+
+/** The form stops waiting when it closes. */
+type AwaitingForm = Pick<View, 'disposed' | 'isTyping'> & Pick<Emitter, 'listenTo'>;
+
+/** A record that was chosen in a form, and what the form takes from it. */
+export interface ChosenRecord extends AwaitedPart {
   /** Requests fields of the chosen record. Without a connection, the device answers with what it knows. */
   ask(fields: string[]): Promise<Attributes>;
   /** Whether a field of the form still gets its value from this record. The user may have chosen another one. */
@@ -31,20 +40,33 @@ export interface ChosenRecord {
  * is requested again when the connection is back. Keeps what the user enters in the meantime.
  */
 export class AwaitedValues {
-  readonly #form: View;
+  static readonly #byRecord = new WeakMap<TarvoBean, Map<string, AwaitedValues>>();
+
+  /** What is still to come for a record, without what the user has entered since. */
+  static describe(record: TarvoBean): AwaitedPart[] {
+    const awaited = [...(AwaitedValues.#byRecord.get(record) ?? [])];
+    return awaited.flatMap(([purpose, values]) => {
+      const populations = values.#openParts.flat();
+      return populations.length && ServerAnswers.of(record).isDue(purpose) ? { purpose, populations } : [];
+    });
+  }
+
+  readonly #form: AwaitingForm;
   readonly #record: TarvoBean;
   readonly #chosen: ChosenRecord;
   readonly #isUntouched: (name: string) => boolean;
   /** Each part is taken as a whole: a single value, or all lines of an address. */
   #parts: Population[][];
 
-  constructor(form: View, record: TarvoBean, chosen: ChosenRecord) {
+  constructor(form: AwaitingForm, record: TarvoBean, chosen: ChosenRecord) {
     this.#form = form;
     this.#record = record;
     this.#chosen = chosen;
     this.#isUntouched = watchEntries(form, record);
     this.#parts = splitIntoParts(record, chosen.populations);
     ServerAnswers.of(record).followConnection(form);
+    const others = AwaitedValues.#byRecord.get(record);
+    AwaitedValues.#byRecord.set(record, new Map([...(others ?? []), [chosen.purpose, this]]));
   }
 
   ask(): void {
@@ -60,7 +82,7 @@ export class AwaitedValues {
 
   #take(values: Attributes): void {
     if (this.#form.disposed) return;
-    const open = this.#parts.filter((part) => this.#isOpen(part));
+    const open = this.#openParts;
     // Half an address would be worse than the one before.
     const [known, missing] = partition(open, (part) =>
       part.every(([source]) => hasAnswerFor(values, source)),
@@ -68,6 +90,10 @@ export class AwaitedValues {
     if (known.length) this.#chosen.take(pickValues(this.#record, values, known.flat()));
     this.#parts = missing;
     if (missing.length) this.#askLater();
+  }
+
+  get #openParts(): Population[][] {
+    return this.#parts.filter((part) => this.#isOpen(part));
   }
 
   /** An address that the user has begun to enter is theirs as a whole. */
@@ -79,6 +105,18 @@ export class AwaitedValues {
   #askLater(): void {
     ServerAnswers.of(this.#record).postpone(this.#chosen.purpose, () => this.ask());
   }
+}
+
+/** Takes values of the record that was chosen in a relate field, which gives its name to the purpose. */
+export function awaitRelated(form: AwaitingForm, record: TarvoBean, part: AwaitedPart): void {
+  const { module = '', id_name = '' } = record.getFieldDefinition(part.purpose) ?? {};
+  const id = String(record.get(id_name) ?? '');
+  new AwaitedValues(form, record, {
+    ...part,
+    ask: (fields) => askFields(module, id, fields),
+    isChosenFor: () => record.get(id_name) === id,
+    take: (values) => record.set(values),
+  }).ask();
 }
 
 /** Picks the values that the user may copy from a chosen record. */

@@ -1,5 +1,4 @@
 import { without } from 'lodash-es';
-import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -14,7 +13,7 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
-import { AwaitedValues, leaveAmountsToServer, pickValues, returnFormerValues } from './awaited-values';
+import { awaitRelated, leaveAmountsToServer, pickValues, returnFormerValues } from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated, isRelatedNameErased } from './related-record';
 
@@ -118,11 +117,6 @@ export class RelateField extends TarvoField {
       .map(({ name, rname = 'name' }) => [rname, name]);
   }
 
-  /** Identifies the values that are still missing among all that the record waits for. */
-  get #purpose(): string {
-    return `values of ${this.name}`;
-  }
-
   /** Sets the selected record, and copies its values to other fields if the user agrees. */
   async onRelatedItemSelected(record: TarvoBean): Promise<void> {
     const populations = this.#getPopulations();
@@ -135,27 +129,16 @@ export class RelateField extends TarvoField {
   #enter(record: TarvoBean, populations: Population[]): void {
     const { model, name } = this;
     const changes = this.#getReference(record);
-    ServerAnswers.of(model).stopWaiting(this.#purpose);
+    ServerAnswers.of(model).stopWaiting(name);
     const isComplete = populations.every(([source]) => hasAnswerFor(record.attributes, source));
     returnFormerValues(model, populations);
     Object.assign(changes, leaveAmountsToServer(model, populations));
     if (isComplete) Object.assign(changes, pickValues(model, record.attributes, populations));
     model.set(changes);
-    if (!isComplete) this.#takeValuesLater(record, populations);
+    // The device may know the selected record only in part, so the server is asked for the values.
+    if (!isComplete) awaitRelated(this.view, model, { purpose: name, populations });
     // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
-  }
-
-  /** The device may know the selected record only in part, so the server is asked for the values. */
-  #takeValuesLater({ module, id = '' }: TarvoBean, populations: Population[]): void {
-    const { model, view, def } = this;
-    new AwaitedValues(view, model, {
-      purpose: this.#purpose,
-      populations,
-      ask: (fields) => askFields(module, id, fields),
-      isChosenFor: () => model.get(def.id_name ?? '') === id,
-      take: (values) => model.set(values),
-    }).ask();
   }
 
   #getReference(record: TarvoBean): Attributes {

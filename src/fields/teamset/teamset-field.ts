@@ -1,9 +1,10 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
-import { pick } from '../../ui/pick';
 import { getIconClass } from '../../ui/template-helpers/module-icon';
+import { pickSeveral } from '../base/pick-several';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
 import { addTeams, getTeamName, isTeam, readTeams, sortTeams, type TeamEntry } from './teams';
@@ -65,17 +66,16 @@ export class TeamsetField extends TarvoField {
 
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
-    const { model } = this;
-    await pick({
+    await pickSeveral(this, {
       module: 'Teams',
       title: app.lang.get('LBL_MOBILE_SELECT_TEAMS'),
-      multiselect: true,
       listItemTpl: 'list-item-teamset',
-      take: (records) => {
-        const chosen = records.map(({ attributes: { id, name, name_2 } }) => ({ id, name, name_2 }));
-        model.set(this.name, addTeams(readTeams(model.get(this.name)), chosen));
-      },
     });
+  }
+
+  override enterChosen(records: TarvoBean[]): void {
+    const chosen = records.map(({ attributes: { id, name, name_2 } }) => ({ id, name, name_2 }));
+    this.model.set(this.name, addTeams(readTeams(this.model.get(this.name)), chosen));
   }
 
   onPrimaryClick({ currentTarget }: JQuery.TriggeredEvent): false {

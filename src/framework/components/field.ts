@@ -278,6 +278,9 @@ export class Field extends Component {
     return { [this.name]: this.unformat(getEnteredValue(this.$(this.fieldTag))) };
   }
 
+  /** Adds records that the user has chosen to the field's value. */
+  enterChosen?(records: TarvoBean[]): unknown;
+
   /** Converts a record's value for display. */
   format(value: unknown): unknown {
     return value;

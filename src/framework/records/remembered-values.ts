@@ -50,6 +50,10 @@ export function fromPlain(plain: unknown): unknown {
   return mapValues(membersOf(plain), fromPlain);
 }
 
+/** Makes a list of records anew. */
+export const recordsFromPlain = (plain: unknown): TarvoBean[] =>
+  [fromPlain(plain)].flat().filter((record) => record instanceof TarvoBean);
+
 const isRecord = (plain: unknown): plain is PlainRecord => '$record' in membersOf(plain);
 const isList = (plain: unknown): plain is PlainList => '$list' in membersOf(plain);
 
@@ -57,7 +61,8 @@ function describeRecord(record: TarvoBean): PlainRecord {
   const { module, link, isCopied, relatedAttributes, conversion, _persistentOptions } = record;
   const { name = '', isNew, bean } = link ?? {};
   return {
-    $record: module,
+    // The entries of a fixed set belong to no module.
+    $record: module ?? '',
     values: copyAttributes(record.attributes),
     link: bean && { name, isNew, module: bean.module, values: copyAttributes(bean.attributes) },
     isCopied,

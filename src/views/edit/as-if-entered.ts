@@ -1,19 +1,24 @@
 import type { Attributes, Model } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** Values that a record is about to get. */
+/** What a record is about to get. */
 export interface ComingChange {
   record: Model;
-  values: Attributes;
+  values?: Attributes;
+  /** What the user has ticked in a picker for one of the record's fields. */
+  chosen?: { field: string; records: TarvoBean[] };
 }
 
-/** What the records really have in the fields that `asIfEntered` has filled, while it runs. */
-const replaced = new Map<Model, Attributes>();
+/** What the user has yet to finish in a record. Nothing has followed from it, such as the total from a new quantity. */
+interface Unentered extends Pick<ComingChange, 'chosen'> {
+  /** What the record really has in the fields that `asIfEntered` has filled. */
+  replaced: Attributes;
+}
 
-/**
- * What a record has in the fields in which the user has yet to finish. Nothing has followed from the new values: a total still
- * belongs to the former quantity.
- */
-export const getReplacedValues = (record: Model): Attributes => ({ ...replaced.get(record) });
+const unentered = new Map<Model, Unentered>();
+
+/** Only known while `asIfEntered` runs. */
+export const getUnentered = (record: Model): Unentered => unentered.get(record) ?? { replaced: {} };
 
 /**
  * Runs a function as if the user had left the input and finished the screens above the forms. The records only have these
@@ -22,11 +27,15 @@ export const getReplacedValues = (record: Model): Attributes => ({ ...replaced.g
  */
 export function asIfEntered<Result>(sources: (() => ComingChange[])[], read: () => Result): Result {
   const former: [Model, Attributes][] = [];
-  const pretend = ({ record, values }: ComingChange) => {
+  const pretend = ({ record, values = {}, chosen }: ComingChange) => {
     former.unshift([record, record.attributes]);
+    const before = getUnentered(record);
     // The device keeps an empty value, but not one that is undefined.
     const present = Object.fromEntries(Object.keys(values).map((name) => [name, record.get(name) ?? null]));
-    replaced.set(record, { ...present, ...replaced.get(record) });
+    unentered.set(record, {
+      replaced: { ...present, ...before.replaced },
+      chosen: chosen ?? before.chosen,
+    });
     record.attributes = { ...record.attributes, ...values };
   };
   try {
@@ -34,6 +43,6 @@ export function asIfEntered<Result>(sources: (() => ComingChange[])[], read: () 
     return read();
   } finally {
     for (const [record, attributes] of former) record.attributes = attributes;
-    replaced.clear();
+    unentered.clear();
   }
 }

@@ -1,4 +1,4 @@
-import { compact, mapValues, omit, pick, pickBy } from 'lodash-es';
+import { compact, mapValues, omit, pickBy } from 'lodash-es';
 import { describeUser } from '../../app/navigation/navigation-history';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -7,20 +7,29 @@ import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
 import type { Opening } from '../actions/dynamic-forms';
 import { getPartId, type SentLists } from './sent-parts';
+import { getFormerValues, type Unfinished } from './unfinished';
 import type { FileOperation } from './unsaved-form';
 import type { SentSave } from './unsaved-record';
 
-/** What was entered on an edit screen. */
-export interface Draft {
+/** What was entered on a screen, as plain data and files. */
+interface ScreenDraft {
   values: Attributes;
-  /** What the record had in the fields in which the user was still typing. */
-  replaced?: Attributes;
+  /** The labels of the texts that the user has written, by field. They can be copied if the screen is gone. */
+  labels: Record<string, string>;
+  /** File operations for the next save, by field. */
+  files: [field: string, operation: FileOperation][];
+  /** What the screen keeps in its own format, such as what was entered next to a form's record. */
+  parts?: unknown;
+}
+
+/** What was entered on an edit screen. */
+export interface Draft extends ScreenDraft {
+  /** What was still to happen with the values. */
+  unfinished?: Unfinished;
   /** The values of a new record before the user's first change. */
   initial?: Attributes;
   /** The server's values of the changed fields; empty for a new record. */
   before: Attributes;
-  /** The labels of the texts that the user has written, by field. */
-  labels: Record<string, string>;
   /** Names of the changed fields that the user may edit. The others, such as the total of a deal, follow from them. */
   editable: string[];
   /** The amounts that the user has only converted to another currency. */
@@ -29,31 +38,35 @@ export interface Draft {
   newId: string;
   /** The server's version of a new record that it already has, if the save failed only afterwards. */
   created?: Attributes;
-  /** File operations for the next save, by field. */
-  files: [field: string, operation: FileOperation][];
   /** Saves without a response. */
   unanswered: SentSave[];
   /** The related records that these saves have sent. */
   sentParts: SentLists;
   isHalfSaved: boolean;
-  /** What was entered next to the record, in the form's own format. */
-  parts?: unknown;
 }
 
-/** A draft with the place where its form opens. */
-export interface KeptDraft extends Draft {
-  /** The address of the form, or of the screen below it, and the data that it was opened with. */
+/** The place where the screen of a draft opens again. */
+interface DraftPlace {
+  /** The address of the screen, or of the one below it, and the data that it was opened with. */
   address: string;
   data?: unknown;
   module: string;
   /** The modules of other records that the draft has values of. */
   otherModules?: string[];
   isNew: boolean;
-  /** The form lies on top of another screen. Forms that lie on others come later. */
+  /** The screen lies on top of another one. Those that lie on others come later. */
   place?: number;
-  /** How to open a form on top of another screen. Missing if only that screen can open it. */
+  /** How to open it there. Missing if only the screen below can open it. */
   opening?: Opening;
 }
+
+/** The draft of any screen. */
+export interface KeptDraft extends ScreenDraft, DraftPlace {
+  newId?: string;
+}
+
+/** The draft of a form. */
+export interface KeptForm extends Draft, DraftPlace {}
 
 /**
  * Keeps what was entered on screens that closed without the user's consent, for example because the session expired.
@@ -119,12 +132,16 @@ function copyList(list: unknown): ListEntry[] | undefined {
 /** Writes the values of a draft to its record. */
 export function enterAgain(
   record: TarvoBean,
-  draft: Pick<Draft, 'values' | 'replaced' | 'initial' | 'before' | 'sentParts'>,
+  {
+    values,
+    unfinished,
+    initial,
+    before,
+    sentParts,
+  }: Pick<Draft, 'values' | 'unfinished' | 'initial' | 'before' | 'sentParts'>,
 ): void {
-  const { values, initial, before, sentParts } = draft;
   const lists = record.getCollectionFields(values);
-  const listNames = Object.keys(lists);
-  record.set(omit({ ...values, ...draft.replaced }, listNames), { isDraft: true });
+  record.set(omit(getFormerValues(values, unfinished), Object.keys(lists)), { isDraft: true });
   for (const [name, entries] of Object.entries(lists)) {
     const list = record.getRecords(name);
     if (!list || !Array.isArray(entries)) continue;
@@ -132,20 +149,6 @@ export function enterAgain(
     const seen: { id?: unknown }[] = initial ? list.models : recordsOf(before[name]);
     chooseAgain(list, entries, compact(seen.map(({ id }) => id)), (sentParts[name] ?? []).map(getPartId));
   }
-  finishTyping(record, omit(values, listNames), draft.replaced);
-}
-
-/** Enters values as the user does: the field rules follow them, also while the record is loading. */
-export function enterAsUser(record: TarvoBean, enter: () => void): void {
-  const { inSync } = record;
-  record.inSync = false;
-  enter();
-  record.inSync = inSync;
-}
-
-/** Enters what the user was still typing. Other values, such as totals, follow it only now. */
-export function finishTyping(record: TarvoBean, values: Attributes, replaced: Attributes = {}): void {
-  enterAsUser(record, () => record.set(pick(values, Object.keys(replaced))));
 }
 
 /**

@@ -10,6 +10,7 @@ import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { askToDiscard } from '../../app/utils/ask-to-discard';
 import { keepStoredCurrency } from '../../fields/currency/choose-currency';
+import { type AwaitedPart, awaitRelated } from '../../fields/relate/awaited-values';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -33,7 +34,6 @@ import { followTab, holdTyping } from '../../ui/keep-focus';
 import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
-import { enterAsUser } from './drafts';
 import { describeHiddenErrors, dismissValueAlerts, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
@@ -46,6 +46,7 @@ import { offerName } from './offer-name';
 import { ParentFiller } from './parent-filler';
 import { isNamedAfterParent, takeFromParent } from './parent-values';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
+import { enterAsUser } from './unfinished';
 import { type FileOperationKind, onStart, UnsavedForm } from './unsaved-form';
 
 declare module '../../ui/component-registry' {
@@ -459,6 +460,11 @@ export class EditView extends RecordView implements ActionHandlers {
 
   async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
     return askToDiscard(signal, this.unsaved?.isHalfSaved);
+  }
+
+  /** Waits again for values of a chosen record, which hadn't arrived when the draft of the form was stored. */
+  awaitAgain(part: AwaitedPart): void {
+    if (this.model) awaitRelated(this, this.model, part);
   }
 
   /** Discards everything that was entered, including text still being typed. */

@@ -2,12 +2,12 @@ import { difference } from 'lodash-es';
 import { app } from '../../framework/app';
 import { ADOPTED } from '../../framework/records/record-versions';
 import { toPlain } from '../../framework/records/remembered-values';
-import type { Draft, KeptDraft } from './drafts';
+import type { Draft, KeptForm } from './drafts';
 import { handOutLostTexts, handOutTexts } from './lost-texts';
 import type { UnsavedForm } from './unsaved-form';
 
 /** Tells forms apart that open on the same address, and how to open this one again. */
-interface FormOrigin extends Pick<KeptDraft, 'place' | 'opening'> {
+interface FormOrigin extends Pick<KeptForm, 'place' | 'opening'> {
   source: unknown[];
 }
 
@@ -16,7 +16,7 @@ export class FormDraft {
   readonly #unsaved: UnsavedForm;
   /** The user and the screen. They identify the draft. */
   readonly #place: [userId: string | undefined, screen: string];
-  readonly #origin: Omit<KeptDraft, keyof Draft>;
+  readonly #origin: Omit<KeptForm, keyof Draft>;
   #isTaken = false;
 
   constructor(unsaved: UnsavedForm, { place, opening, source }: FormOrigin) {
@@ -32,7 +32,8 @@ export class FormDraft {
   take(): boolean {
     if (this.#isTaken) return false;
     this.#isTaken = true;
-    const draft = app.drafts?.take(...this.#place);
+    // Only this form stores something under its name.
+    const draft = app.drafts?.take(...this.#place) as KeptForm | undefined;
     if (!draft) return false;
     const { record } = this.#unsaved;
     const kept = handOutLostTexts(record, draft);
@@ -69,7 +70,7 @@ export class FormDraft {
   }
 
   /** What the user has entered here. A draft that the form hasn't entered yet stays where it is. */
-  describe(): [screen: string, draft: KeptDraft] | undefined {
+  describe(): [screen: string, draft: KeptForm] | undefined {
     const draft = this.isWaiting ? undefined : this.#unsaved.getDraft();
     const data = toPlain(this.#origin.data);
     return draft && [this.#place[1], { ...draft, ...this.#origin, data }];

@@ -139,7 +139,8 @@ export class FormDrafts extends Drafts<KeptDraft> {
     await this.#read(this.#store);
     app.events.once('app:view:ready', handOutClosedForms);
     const drafts = [...this.getAll(app.user.get('id')).values()];
-    for (const { module, newId, files } of drafts) await releaseFiles(module, newId, new Map(files).keys());
+    for (const { module, newId, files } of drafts)
+      if (newId) await releaseFiles(module, newId, new Map(files).keys());
     const last = findLast(drafts, canOpen);
     if (!last) return;
     const { address } = last;

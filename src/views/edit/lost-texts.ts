@@ -10,7 +10,7 @@ import { isCalculatedByServer } from '../../framework/metadata/calculated-by-ser
 import { isTextType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { Draft, KeptDraft } from './drafts';
+import type { Draft, KeptDraft, KeptForm } from './drafts';
 
 /** No form opens there. */
 const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
@@ -32,13 +32,13 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
  * user. Shows these texts, so that the user can copy them, and returns the draft without them. An existing record also gets
  * back the server's values in other fields that have been closed.
  */
-export function handOutLostTexts(record: TarvoBean, draft: KeptDraft): Draft {
-  const { labels, editable, values, replaced, before, initial } = draft;
+export function handOutLostTexts(record: TarvoBean, draft: KeptForm): Draft {
+  const { labels, editable, values, before, initial } = draft;
   const texts = Object.keys(labels).filter((name) => !canWrite(record, name));
   handOutTexts({ ...draft, labels: pick(labels, texts) });
   const closed = initial ? [] : editable.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
   const lost = union(texts, addInseparable(closed, Object.keys(values), record.module));
-  return { ...draft, values: omit(values, lost), replaced: omit(replaced, lost), before: omit(before, lost) };
+  return { ...draft, values: omit(values, lost), before: omit(before, lost) };
 }
 
 /** An administrator can also remove the whole module, or the right to create its records. Then no form takes the draft. */

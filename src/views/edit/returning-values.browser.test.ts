@@ -1,8 +1,14 @@
+import { pick } from 'lodash-es';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { RelateField } from '../../fields/relate/relate-field';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { recordsOf } from '../../framework/utils/members';
+import { TarvoView } from '../../ui/tarvo-view';
 import opportunityForm from '../opportunity-form';
 import purchasedItemForm from '../purchased-item-form';
+import quotes from '../quotes';
 import { type } from './test-form';
 import { pause, readDevice, restart, startOnPhone } from './test-phone';
 import { create, openForm, read, waitForForm } from './test-server-form';
@@ -21,7 +27,7 @@ async function createItem(): Promise<string> {
   return create('RevenueLineItems', { ...item, opportunity_id: await create('Opportunities', DEAL) });
 }
 
-beforeEach(() => startOnPhone('returningValues', opportunityForm, purchasedItemForm));
+beforeEach(() => startOnPhone('returningValues', opportunityForm, purchasedItemForm, quotes));
 
 afterEach(() => app.router.stop());
 
@@ -96,5 +102,67 @@ test.each([
   expect(form.hasUnsavedChanges()).toBe(false);
   expect(await form.save()).toEqual({ result: 'saved' });
   expect(await read(`${record.module}/${record.id}`)).toMatchObject({ description: 'Next year' });
+  await expect.poll(readDevice).toBe('[[]]');
+});
+
+/** Chooses a product, of which the phone only has the name. Returns its price. */
+async function chooseProduct(): Promise<number> {
+  const product = recordsOf(await read('ProductTemplates')).at(-1);
+  const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  const views = screen instanceof TarvoView ? screen.getAllViews() : [];
+  const fields = views.flatMap((view) => [...view.fields.values()]);
+  const field = fields.find(({ name }) => name === 'product_template_name');
+  const known = { ...pick(product, 'name', 'date_modified'), id: String(product?.id), _is_whole: false };
+  field?.el.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  if (field instanceof RelateField)
+    await field.onRelatedItemSelected(app.data.createBean('ProductTemplates', known));
+  return Number(product?.discount_price);
+}
+
+test.each<[what: string, getAddress: () => Promise<string>]>([
+  ['line item', async () => `RevenueLineItems/${await createItem()}/edit`],
+  ['new deal', async () => 'Opportunities/create'],
+  ['quote', async () => 'Quotes/quote-1/edit'],
+])('the price of a product still arrives in a %s', async (_what, getAddress) => {
+  await openForm(await getAddress());
+  for (const selector of ['.tab + .tab', '.line-item__add']) {
+    document.querySelector<HTMLElement>(selector)?.click();
+  }
+  await pause();
+  const price = await chooseProduct();
+  await leaveAndReturn();
+  const { form, record } = await leaveAndReturn();
+  const getItem = () => form.parts?.records?.find(({ module }) => /Items|Products/.test(module)) ?? record;
+  await expect.poll(() => numbers(getItem(), 'discount_price')).toEqual([price]);
+});
+
+/** Taps buttons one after the other. */
+async function tap(...names: string[]): Promise<void> {
+  for (const name of names) await page.getByRole('button', { name, exact: true }).click();
+}
+
+test('what was ticked for a field returns in its form, as if the user had tapped "Done"', async () => {
+  await openForm('Contacts/create');
+  await tap('Add: Speaks', 'Dutch');
+  expect((await leaveAndReturn()).record.get('languages')).toEqual(['nl']);
+  await tap('Add: Speaks', 'French', 'Arabic');
+  const { form, record } = await leaveAndReturn();
+  expect(record.get('languages')).toEqual(['nl', 'fr', 'ar']);
+  type('last_name', 'Albatross');
+  expect(await form.save()).toEqual({ result: 'saved' });
+  expect((await read(`Contacts/${record.id}`)).languages).toEqual(['nl', 'fr', 'ar']);
+});
+
+test('records are still ticked that were to be linked, until the user cancels', async () => {
+  const getTicked = () =>
+    [...document.querySelectorAll('[aria-pressed=true]')].map((item) => item.textContent);
+  app.controller.navigate('Accounts/account-1/link/contacts/associate');
+  await tap("Joris 't Hart", "Bram 't Hart");
+  for (const _time of ['first', 'second']) {
+    await pause();
+    await restart();
+    await expect.poll(getTicked).toEqual(["Bram 't Hart", "Joris 't Hart"]);
+  }
+  await tap('Cancel');
   await expect.poll(readDevice).toBe('[[]]');
 });

@@ -23,10 +23,10 @@ import { listFieldsNaming } from '../../framework/records/relations/module-links
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
-import { getReplacedValues } from './as-if-entered';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
 import { labelTexts } from './lost-texts';
+import { describeUnfinished, type FinishingForm, finish } from './unfinished';
 import { UnsavedRecord } from './unsaved-record';
 
 /** What a save does with the file of a field. */
@@ -59,7 +59,7 @@ export interface Proposal {
 }
 
 /** The form that edits the record. */
-interface EnteringForm {
+interface EnteringForm extends FinishingForm {
   context: Context;
   parts?: FormParts;
   leavesAside(version: Attributes): boolean;
@@ -399,12 +399,12 @@ export class UnsavedForm extends UnsavedRecord {
    * also returns if the user hasn't touched it.
    */
   getDraft(): Draft | undefined {
-    if (!this.proposal && !this.hasChanges()) return undefined;
+    const unfinished = describeUnfinished(this.record);
+    if (!unfinished && !this.proposal && !this.hasChanges()) return undefined;
     const { parts } = this.#form;
     const isUnsent = this.#isForNewRecord && !this.stored;
     const before = this.#before ?? copyAttributes(this.record.attributes);
-    const replaced = copyEntered(getReplacedValues(this.record));
-    const typed = pick(this.record.attributes, Object.keys(replaced));
+    const typed = pick(this.record.attributes, Object.keys(unfinished?.replaced ?? {}));
     const own = omit(
       { ...(isUnsent && this.#singleValues), ...this.enteredValues, ...typed },
       parts?.separateFields ?? [],
@@ -413,7 +413,7 @@ export class UnsavedForm extends UnsavedRecord {
     const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
     return {
       values,
-      replaced,
+      unfinished,
       initial: isUnsent ? before : undefined,
       before: omitBy(pick(this.stored, Object.keys(values)), (_value, name) => this.isUnseen(name)),
       labels: labelTexts(this.record, values, before),
@@ -454,5 +454,6 @@ export class UnsavedForm extends UnsavedRecord {
     this.sentParts.enterDraft(draft.sentParts);
     this.record.conversion = draft.conversion;
     if (draft.parts) this.#form.parts?.enterDraft(draft.parts);
+    finish(this.#form, this.record, draft);
   }
 }

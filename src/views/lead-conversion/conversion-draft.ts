@@ -1,23 +1,10 @@
 import { mapKeys, mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { toPlain } from '../../framework/records/remembered-values';
-import type { Draft, KeptDraft } from '../edit/drafts';
+import type { KeptDraft } from '../edit/drafts';
 import { handOutTexts, labelTexts } from '../edit/lost-texts';
 import type { ConversionModule } from './conversion-modules';
 import type { ConversionPlan, PlanData } from './conversion-plan';
-
-/** The lead itself has no changes. */
-const UNCHANGED: Draft = {
-  values: {},
-  before: {},
-  labels: {},
-  editable: [],
-  newId: '',
-  files: [],
-  unanswered: [],
-  sentParts: {},
-  isHalfSaved: false,
-};
 
 /** Keeps the plan of a conversion, which returns like an unsaved form when the app has closed its screen. */
 export class ConversionDraft {
@@ -58,8 +45,8 @@ export class ConversionDraft {
       data: toPlain(app.navigation.history.getData(this.#address)),
       opening: { module: 'Leads', conversion: this.#leadId },
     };
-    const content = { ...describeTexts(plan), parts: plan.data };
-    return [this.#key, { ...UNCHANGED, ...place, module: 'Leads', isNew: false, ...content }];
+    const content = { ...describeTexts(plan), files: [], parts: plan.data };
+    return [this.#key, { ...place, module: 'Leads', isNew: false, ...content }];
   }
 
   keep(plan: ConversionPlan): void {

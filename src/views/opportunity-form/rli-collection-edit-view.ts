@@ -12,12 +12,12 @@ import { membersOf } from '../../framework/utils/members';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { passFocusOn } from '../../ui/keep-focus';
-import { getReplacedValues } from '../edit/as-if-entered';
-import { type Draft, finishTyping } from '../edit/drafts';
+import type { Draft } from '../edit/drafts';
 import { EditView } from '../edit/edit-view';
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
 import { getUnsavedFields, noteStored, type SaveProgress, sendAlong } from '../edit/save-progress';
+import { describeUnfinished, finish, getFormerValues } from '../edit/unfinished';
 import { type EnteredTotals, enterTotals, readEnteredTotals } from './entered-totals';
 import { LINE_ITEMS } from './opportunity-profile-edit-view';
 import { RliEditView } from './rli-edit-view';
@@ -34,7 +34,7 @@ const TAKEN_OVER = [
   'currency_id',
 ];
 
-interface ItemDraft extends Pick<Draft, 'values' | 'replaced'> {
+interface ItemDraft extends Pick<Draft, 'values' | 'unfinished'> {
   /** The id that the line item has if the server already stored it. */
   newId?: string;
   conversion?: Conversion;
@@ -188,11 +188,15 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     this.#removed = [];
   }
 
+  get #forms(): EditView[] {
+    return this.getViews().filter((view) => view instanceof EditView);
+  }
+
   async isValid(): Promise<boolean> {
     const { parentModel } = this.context.attributes;
     const name = parentModel?.get('name');
     if (name) for (const item of this.collection.models) item.set('opportunity_name', name, { silent: true });
-    const forms = this.getViews().filter((view) => view instanceof EditView);
+    const forms = this.#forms;
     const outcomes = await Promise.all(forms.map((form) => form._validateRecord()));
     const isMissing = Boolean(this.options.isRequired) && !forms.length;
     if (isMissing) {
@@ -243,7 +247,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
   #copyItems(): ItemDraft[] {
     return this.collection.map((item) => ({
       values: copyAttributes(item.attributes),
-      replaced: getReplacedValues(item),
+      unfinished: describeUnfinished(item),
       ...pick(item, 'newId', 'conversion', 'sentAlong'),
     }));
   }
@@ -256,18 +260,20 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     this.#removed = removed.map((item) => makeItem(parentModel, item));
     this.#returnTotals();
     this.#redraw();
-    const finish = () => {
-      for (const [index, item] of this.records.entries())
-        finishTyping(item, items[index]?.values ?? {}, items[index]?.replaced);
+    const goOn = () => {
+      for (const [index, form] of this.#forms.entries()) {
+        const [record, draft] = [this.records[index], items[index]];
+        if (record && draft) finish(form, record, draft);
+      }
     };
-    // The rules of a line item begin with its form.
-    if (this._rendered) finish();
-    else this.once('view:after:render', finish);
+    // Line items have no forms before.
+    if (this._rendered) goOn();
+    else this.once('view:after:render', goOn);
   }
 }
 
-function makeItem(opportunity: Bean, { values, replaced, ...rest }: ItemDraft): TarvoBean {
-  const present = { ...values, ...replaced };
+function makeItem(opportunity: Bean, { values, unfinished, ...rest }: ItemDraft): TarvoBean {
+  const present = getFormerValues(values, unfinished);
   const item = skipPreferredCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, present));
   return Object.assign(item, rest);
 }

@@ -3,12 +3,14 @@ import { keyBy } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
+import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { HeaderView } from '../../ui/header/header-view';
 import type { PickOptions } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { Drafts } from '../edit/drafts';
+import type { ComingChange } from '../edit/as-if-entered';
+import type { KeptDraft } from '../edit/drafts';
 import { discardUnasked, type GuardedScreen, LeaveGuard } from '../edit/leave-guard';
 import type { FilterSettings } from '../filters/filters-options';
 import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
@@ -51,6 +53,7 @@ export interface SelectionSettings
 export interface SelectionListOptions extends FilteredListOptions, SelectionOptions {
   preset?: PickerPreset;
   isSearchOpen?: boolean;
+  field?: PickOptions['field'];
   take?: PickOptions['take'];
 }
 
@@ -61,9 +64,7 @@ export interface SelectionListOptions extends FilteredListOptions, SelectionOpti
 export class SelectionListView extends FilteredListView implements GuardedScreen {
   declare options: SelectionListOptions;
   override _stringType = 'selection-list';
-  /** Selected records that are to be linked, from when the app closes the screen until it returns. */
-  static readonly #drafts = new Drafts<TarvoBean[]>();
-  readonly #place = [app.user.get('id'), app.navigation.history.getCurrentUrl()] as const;
+  readonly #address = app.navigation.history.getCurrentUrl();
   readonly askToDiscard = discardUnasked;
   readonly #leaveGuard = new LeaveGuard(this);
   /** The form has got the selection, or the user has left without it. */
@@ -76,6 +77,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     const { preset = 'base', subType = 'selector' } = options;
     super.initialize(Object.assign(options, { subType }, PRESETS[preset].self));
     this.listenTo(this.collection, 'sync', this.changeSaveBtnState);
+    if (this.#isKept) this.#leaveGuard.start();
   }
 
   /** The checkboxes for bulk actions would appear next to those of the selection. */
@@ -165,9 +167,13 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     return Boolean(this.options.multiselect && this.options.link);
   }
 
+  /** What the user has ticked is kept when the screen closes by itself. */
+  get #isKept(): boolean {
+    return Boolean(this.options.take) || this.#isForLink;
+  }
+
   hasUnsavedChanges(): boolean {
-    const isKept = this.options.take || this.#isForLink;
-    return Boolean(isKept) && !this.#isDecided && this.getSelectedModels().length > 0;
+    return this.#isKept && !this.#isDecided && this.getSelectedModels().length > 0;
   }
 
   discardChanges(): void {
@@ -175,13 +181,32 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   }
 
   keepChanges(): void {
-    if (this.#isForLink) SelectionListView.#drafts.keep(...this.#place, this.getSelectedModels());
+    const [screen, draft] = this.describeDraft() ?? [];
+    if (screen && draft) app.drafts?.keep(app.user.get('id'), screen, draft);
     else this.options.take?.(this.getChosenRecords());
   }
 
+  describeChanges(): ComingChange | undefined {
+    const { field } = this.options;
+    if (!field || !this.hasUnsavedChanges()) return undefined;
+    return { record: field.model, chosen: { field: field.name, records: this.getChosenRecords() } };
+  }
+
+  describeDraft(): [screen: string, draft: KeptDraft] | undefined {
+    if (!this.#isForLink || !this.hasUnsavedChanges()) return undefined;
+    const parts = toPlain(this.getSelectedModels());
+    const place = { address: this.#address, module: this.module ?? '', isNew: false };
+    return [this.#screen, { ...place, values: {}, labels: {}, files: [], parts }];
+  }
+
+  /** Tells this screen apart from forms at the same address. */
+  get #screen(): string {
+    return `${this.#address} selection`;
+  }
+
   #selectAgain(): void {
-    const records = this.#isForLink && SelectionListView.#drafts.take(...this.#place);
-    if (records) this.getCurrentList()?.selectLoaded(records);
+    const draft = this.#isForLink && app.drafts?.take(app.user.get('id'), this.#screen);
+    if (draft) this.getCurrentList()?.selectLoaded(recordsFromPlain(draft.parts));
   }
 
   override onBeforeLeave(question: LeaveQuestion): void {
@@ -190,6 +215,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
+    if (this.#isKept) app.drafts?.write();
     super._dispose();
   }
 

@@ -1,8 +1,13 @@
 import { difference } from 'lodash-es';
-import { AwaitedValues, leaveAmountsToServer, returnFormerValues } from '../../fields/relate/awaited-values';
+import {
+  type AwaitedPart,
+  AwaitedValues,
+  leaveAmountsToServer,
+  returnFormerValues,
+} from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
-import { readPopulateList } from '../../framework/records/populate-list';
+import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { EditView } from '../edit/edit-view';
@@ -11,6 +16,9 @@ import { getDuration, getPeriod, takeProduct } from './service-period';
 /** The end of a service depends on these fields. A product without a service only has its purchase date. */
 const SERVICE_TERMS = ['service_start_date', 'service_duration_value', 'service_duration_unit'];
 const PRODUCT_TERMS = ['date_closed'];
+
+/** What the form waits for after the user has chosen a purchase. */
+const PRODUCT = 'product';
 
 /** The form for a purchased item. Fills in the values of its product, and calculates how long a service runs. */
 export class PurchasedLineItemsEditView extends EditView {
@@ -53,9 +61,8 @@ export class PurchasedLineItemsEditView extends EditView {
     if (terms.some((name) => item.hasChanged(name))) item.set(getPeriod(item.attributes));
   }
 
-  /** The product may not have arrived when a draft was stored. It leaves what the user has entered there. */
   handlePurchaseChange(item: TarvoBean, _name?: unknown, { isDraft }: SetOptions = {}): void {
-    if (!item.inSync) this.#copyProduct(item, isDraft ? this.unsaved?.enteredFields : []);
+    if (!item.inSync && !isDraft) this.#copyProduct(item);
   }
 
   #copyProduct(item: TarvoBean, enteredFields: string[] = []): void {
@@ -69,12 +76,23 @@ export class PurchasedLineItemsEditView extends EditView {
   setProductAutoPopulateFields(id: string, names: string[]): void {
     const { model } = this;
     if (!model) return;
-    const product = app.data.createBean('ProductTemplates', { id });
     const populations = readPopulateList(names);
     returnFormerValues(model, populations);
     model.set(leaveAmountsToServer(model, populations));
+    this.#awaitProduct(model, id, populations);
+  }
+
+  override awaitAgain(part: AwaitedPart): void {
+    const { model } = this;
+    const id = String(model?.get('product_template_id'));
+    if (model && part.purpose === PRODUCT) this.#awaitProduct(model, id, part.populations);
+    else super.awaitAgain(part);
+  }
+
+  #awaitProduct(model: TarvoBean, id: string, populations: Population[]): void {
+    const product = app.data.createBean('ProductTemplates', { id });
     new AwaitedValues(this, model, {
-      purpose: 'product',
+      purpose: PRODUCT,
       populations,
       ask: async () => {
         await product.fetchAsync({ isServerFirst: true });

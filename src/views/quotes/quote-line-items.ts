@@ -3,6 +3,7 @@ import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
+import { type AwaitedPart, AwaitedValues, awaitRelated } from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
@@ -44,6 +45,8 @@ interface RecordDraft {
   values: Attributes;
   conversion?: Conversion;
   sentAlong?: Attributes[];
+  /** What was still to come from a chosen product. Missing in drafts of earlier versions. */
+  awaited?: AwaitedPart[];
 }
 
 interface ItemDraft extends RecordDraft {
@@ -445,8 +448,18 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       entered.push(group, ...items.map((item) => this.#enterItem(group, item)));
     }
     for (const group of this.groups) if (removed.includes(group.id ?? '')) this.removeGroup(group);
-    if (this.#areRulesApplied) this.applyRules();
+    const drafts = groups.flatMap((group) => [group, ...group.items]);
+    const isAwaited = drafts.some(({ awaited }) => awaited?.length);
+    if (this.#areRulesApplied || isAwaited) this.applyRules();
+    for (const [index, { awaited = [] }] of drafts.entries()) this.#awaitAgain(entered[index], awaited);
     return entered;
+  }
+
+  /** The totals follow what arrives, whether the item is shown or not. */
+  #awaitAgain(item: TarvoBean | undefined, awaited: AwaitedPart[]): void {
+    const group = this.groups.find((each) => item && this.getItems(each).includes(item));
+    const rules = group && this.getRules(group);
+    if (item && rules) for (const part of awaited) awaitRelated(rules, item, part);
   }
 
   #enterItem(group: TarvoBean, { link, isMoved, name, source, ...draft }: ItemDraft): TarvoBean | undefined {
@@ -479,6 +492,7 @@ function describeRecord(record: TarvoBean): RecordDraft {
     newId,
     conversion,
     sentAlong,
+    awaited: AwaitedValues.describe(record),
     values: copyAttributes(pick(attributes, getUnsavedFields(record))),
   };
 }

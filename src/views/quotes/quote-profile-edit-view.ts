@@ -3,6 +3,7 @@ import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfRefusedLink } from '../../app/errors/lost-record-alert';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { isOnline } from '../../app/utils/connection';
+import type { AwaitedPart } from '../../fields/relate/awaited-values';
 import { RelateField } from '../../fields/relate/relate-field';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -12,7 +13,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
-import { takeAddresses } from './customer-addresses';
+import { ADDRESS_PURPOSE, awaitAddresses, takeAddresses } from './customer-addresses';
 import type { QliContainerView } from './qli-container-view';
 import type { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
@@ -90,6 +91,11 @@ export class QuoteProfileEditView extends EditView {
     const enteredFields = this.unsaved?.enteredFields;
     super._populateParentInfo(parent, module, link);
     if (this.model?.get(AUTO_POPULATE)) takeAddresses(this, enteredFields);
+  }
+
+  override awaitAgain(part: AwaitedPart): void {
+    if (part.purpose === ADDRESS_PURPOSE) awaitAddresses(this, part.populations);
+    else super.awaitAgain(part);
   }
 
   // Saving

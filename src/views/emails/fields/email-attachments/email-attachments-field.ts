@@ -1,12 +1,12 @@
 import { pick as pickValues } from 'lodash-es';
 import { checkConnection } from '../../../../app/utils/connection';
 import { getCurrentField } from '../../../../fields/base/current-field';
+import { pickSeveral } from '../../../../fields/base/pick-several';
 import { MultiAttachmentsField } from '../../../../fields/multi-attachments/multi-attachments-field';
 import { app } from '../../../../framework/app';
 import type { TarvoBean } from '../../../../framework/records/tarvo-bean';
 import { Dialogs } from '../../../../ui/overlays/dialogs';
 import { webDialogs } from '../../../../ui/overlays/web-dialogs';
-import { pick } from '../../../../ui/pick';
 import { attachDocument, findFiles } from './attached-documents';
 
 declare module '../../../../ui/component-registry' {
@@ -60,8 +60,11 @@ export class EmailAttachmentsField extends MultiAttachmentsField {
     if (!checkConnection('multi_attach')) return;
     const selections = this.items.flatMap(({ korvel_document_id: id }) => id ?? []);
     const title = app.lang.get('LBL_ASSIGN', 'Documents', [app.lang.getModuleName('Documents')]);
-    const take = (records: TarvoBean[]) => getCurrentField(this)?.onDocumentsSelected(records);
-    await pick({ module: 'Documents', title, multiselect: true, selections, take });
+    await pickSeveral(this, { module: 'Documents', title, selections });
+  }
+
+  override enterChosen(records: TarvoBean[]): Promise<void> {
+    return this.onDocumentsSelected(records);
   }
 
   /**

@@ -1,24 +1,23 @@
 import { omit } from 'lodash-es';
+import { pickSeveral } from '../../../../fields/base/pick-several';
+import type { TarvoField } from '../../../../fields/base/tarvo-field';
 import { app } from '../../../../framework/app';
-import type { Attributes } from '../../../../framework/records/model';
 import type { Endpoint } from '../../../../framework/records/sync-options';
 import { membersOf, recordsOf } from '../../../../framework/utils/members';
-import { pick } from '../../../../ui/pick';
 import { keepOneAddress } from './recipient-entry';
 
 /** Modules whose records have e-mail addresses. */
 const MODULES = ['Accounts', 'Contacts', 'Leads', 'Prospects', 'Users'];
 
-/** Lets the user choose people and companies from all modules. Passes on their known values. */
-export async function openAddressBook(take: (people: Attributes[]) => void): Promise<void> {
+/** Lets the user choose people and companies from all modules for a field. */
+export async function openAddressBook(field: TarvoField): Promise<void> {
   const modules = MODULES.filter(
     (module) => app.metadata.getModule(module) && app.acl.hasAccess('read', module),
   );
   const all = { id: 'all_records', name: app.lang.get('LBL_ALL', 'Emails'), active: true };
-  await pick({
+  await pickSeveral(field, {
     title: app.lang.get('LBL_EMAIL_ADDRESS_BOOK_TITLE', 'Emails'),
     isMixed: true,
-    multiselect: true,
     preset: 'none',
     isFilterEnabled: () => true,
     isSearchEnabled: true,
@@ -35,7 +34,6 @@ export async function openAddressBook(take: (people: Attributes[]) => void): Pro
       const chosen = options.params?.module_list;
       return { ...options, module_list: Array.isArray(chosen) ? chosen : modules, endpoint: findPeople };
     },
-    take: (records) => take(records.map(({ attributes }) => attributes)),
   });
 }
 

@@ -11,6 +11,7 @@ import { Context } from '../../../../framework/records/context';
 import { getLinkNames } from '../../../../framework/records/link-names';
 import type { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
+import type { TarvoBean } from '../../../../framework/records/tarvo-bean';
 import { isComposing } from '../../../../framework/utils/browser';
 import { dropDirectionMarks } from '../../../../framework/utils/text';
 import { PopupListPickerView } from '../../popup-list-picker-view';
@@ -281,7 +282,11 @@ export class EmailRecipientsField extends CollectionField {
     if (this.isDisabled() || !this.#isPossible()) return;
     this.startEditing();
     this.render();
-    await openAddressBook((chosen) => getCurrentField(this)?.addRecipients(chosen));
+    await openAddressBook(this);
+  }
+
+  override enterChosen(records: TarvoBean[]): void {
+    this.addRecipients(records.map(({ attributes }) => attributes));
   }
 
   // The recipients

@@ -1,0 +1,61 @@
+import { isEmpty, omit, pick } from 'lodash-es';
+import { type AwaitedPart, AwaitedValues } from '../../fields/relate/awaited-values';
+import type { Field } from '../../framework/components/field';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import type { Attributes } from '../../framework/records/model';
+import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { getUnentered } from './as-if-entered';
+
+/** What was still to happen with a record when its draft was stored, as plain data. */
+export interface Unfinished {
+  /** What the record had in the fields in which the user was still typing. */
+  replaced: Attributes;
+  /** What the user had ticked in a picker for one of its fields. */
+  chosen?: { field: string; records: unknown };
+  /** What was still to come from chosen records. */
+  awaited: AwaitedPart[];
+}
+
+/** The form of the record. */
+export interface FinishingForm {
+  getField(name: string): Field | undefined;
+  awaitAgain(part: AwaitedPart): void;
+}
+
+/** Undefined if nothing is left to do. */
+export function describeUnfinished(record: TarvoBean): Unfinished | undefined {
+  const { replaced: all, chosen } = getUnentered(record);
+  const replaced = copyAttributes(omit(all, Object.keys(record.getCollectionFields(all))));
+  const awaited = AwaitedValues.describe(record);
+  if (isEmpty(replaced) && !chosen && !awaited.length) return undefined;
+  return { replaced, chosen: chosen && { ...chosen, records: toPlain(chosen.records) }, awaited };
+}
+
+/** The values that the record itself had, without what was to come. */
+export function getFormerValues(values: Attributes, unfinished?: Unfinished): Attributes {
+  return { ...values, ...pick(unfinished?.replaced, Object.keys(values)) };
+}
+
+/** Enters values as the user does: the field rules follow them, also while the record is loading. */
+export function enterAsUser(record: TarvoBean, enter: () => void): void {
+  const { inSync } = record;
+  record.inSync = false;
+  enter();
+  record.inSync = inSync;
+}
+
+/** Goes on after a draft has returned, as if the user had left the input and finished the picker. */
+export function finish(
+  form: FinishingForm,
+  record: TarvoBean,
+  { values, unfinished }: { values: Attributes; unfinished?: Unfinished },
+): void {
+  if (!unfinished) return;
+  const { replaced, chosen, awaited } = unfinished;
+  enterAsUser(record, () => {
+    record.set(pick(values, Object.keys(replaced)));
+    if (chosen) form.getField(chosen.field)?.enterChosen?.(recordsFromPlain(chosen.records));
+  });
+  for (const part of awaited) form.awaitAgain(part);
+}
