@@ -63,7 +63,7 @@ export const editing = {
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',
   WARN_MOBILE_LINK_LOST: '{{module}} "{{name}}" has since been deleted and could not be added.',
   WARN_MOBILE_LINKS_LOST: 'These records have since been deleted and could not be added:',
-  WARN_MOBILE_LINK_REFUSED: '{{module}} "{{name}}" could not be added: you may not change it.',
+  WARN_MOBILE_LINK_REFUSED: '{{module}} "{{name}}" could not be added: you may not link it.',
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
   ERR_MOBILE_RECORD_INCOMPLETE:
     'This takes a connection, because only a part of the record is on this device.',

@@ -91,7 +91,7 @@ export const records = {
   WARN_MOBILE_LINK_LOST: '{{module}} „{{name}}“ wurde inzwischen gelöscht und ließ sich nicht hinzufügen.',
   WARN_MOBILE_LINKS_LOST: 'Diese Datensätze wurden inzwischen gelöscht und ließen sich nicht hinzufügen:',
   WARN_MOBILE_LINK_REFUSED:
-    '{{module}} „{{name}}“ ließ sich nicht hinzufügen: Sie dürfen den Datensatz nicht ändern.',
+    '{{module}} „{{name}}“ ließ sich nicht hinzufügen: Sie dürfen den Datensatz nicht verknüpfen.',
   WARN_STATUS_CHANGED: 'Der Status wurde inzwischen geändert: {{{status}}}',
   ERR_MOBILE_RECORD_INCOMPLETE:
     'Dafür ist eine Verbindung nötig, denn auf diesem Gerät ist nur ein Teil des Datensatzes.',

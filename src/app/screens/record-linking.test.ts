@@ -30,7 +30,7 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
   ]);
 });
 
-test('the selection ends with a word about each record that the user may not link', async () => {
+test('the selection says which record the user may not link, and ends if others are linked', async () => {
   const network = startApp();
   const navigate = vi.fn();
   Object.assign(app, {
@@ -49,15 +49,19 @@ test('the selection ends with a word about each record that the user may not lin
     await network.answer('Contacts/c1?', { id: 'c1' });
     await linking;
   };
-  // This may be about the account.
-  await choose('c1');
-  expect([app.alert.show, navigate].map((each) => vi.mocked(each).mock.calls.length)).toEqual([1, 0]);
-  await choose('c1', 'c2');
-  expect(app.alert.show).toHaveBeenLastCalledWith(
-    'lost_record_c1',
-    expect.objectContaining({ messages: expect.stringContaining('you may not change it') }),
-  );
-  expect(navigate).toHaveBeenCalledOnce();
+  for (const [ids, ends] of [
+    [['c1'], 0],
+    [['c1', 'c2'], 1],
+  ] as const) {
+    vi.mocked(app.alert.show).mockClear();
+    await choose(...ids);
+    expect(app.alert.show).toHaveBeenLastCalledWith(
+      'lost_record_c1',
+      expect.objectContaining({ messages: expect.stringContaining('you may not link it') }),
+    );
+    expect(app.alert.dismiss).toHaveBeenCalledWith('not_found_error');
+    expect(navigate).toHaveBeenCalledTimes(ends);
+  }
 });
 
 test('the related list reloads if only some of the records were linked', async () => {

@@ -54,8 +54,7 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
   const deleted = await takeDeletedLinks(failed);
   const linked = difference(records, failed);
   const isAnyLinked = linked.length > 0;
-  // If others were linked, it isn't the parent that the user may not change.
-  const refused = isAnyLinked ? failed.filter((record) => isForbidden(failures.get(record))) : [];
+  const refused = failed.filter((record) => isForbidden(failures.get(record)));
   if (refused.length) app.alert.dismiss('not_found_error');
   for (const record of refused) tellOfRefusedLink(record);
   const isDone = deleted.length + refused.length === failed.length && isAnyLinked;

@@ -21,6 +21,6 @@ it('uses the amounts that a manager adjusted, where there are any', () => {
     ...{ likely_case: 10, likely_adjusted: '0', best_case: 20, best_adjusted: 18, amount: 5 },
     ...{ worst_case: 7, worst_adjusted: '' },
   };
-  expect(readFigures(progress, true)).toMatchObject({ likely: 0, best: 18, worst: 7 });
+  expect(readFigures(progress, true)).toMatchObject({ likely: 10, best: 18, worst: 7 });
   expect(readFigures(progress, false)).toMatchObject({ likely: 5, best: 20 });
 });

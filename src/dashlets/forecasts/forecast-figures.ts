@@ -36,9 +36,8 @@ export interface Comparison {
 
 const toAmount = (value: unknown) => Number(value) || 0;
 
-/** Returns the amount to which a manager adjusted another one. That can be 0. */
-const preferAdjusted = (adjusted: unknown, original: unknown) =>
-  toAmount(adjusted === '' ? original : (adjusted ?? original));
+/** Returns the amount to which a manager adjusted another one. Servers send 0 if nobody has adjusted it. */
+const preferAdjusted = (adjusted: unknown, original: unknown) => toAmount(adjusted) || toAmount(original);
 
 /** Prefers the amounts that a manager adjusted to the original ones. */
 export function readFigures(progress: Progress, isManager: boolean): Figures {

@@ -290,7 +290,7 @@ test.each([
 });
 
 test.each([
-  ['taken over', 'PUT', 'you may not change it'],
+  ['taken over', 'PUT', 'you may not link it'],
   ['deleted', 'DELETE', 'has since been deleted'],
 ])(
   'a quote is saved although a colleague has %s its revenue line item meanwhile',
