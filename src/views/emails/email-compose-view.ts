@@ -1,40 +1,33 @@
-import { compact, intersection, mapValues, omit, uniqBy, without } from 'lodash-es';
-import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { compact, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
-import { checkConnection, isOnline } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { findUnsentDocument } from '../../app/utils/unsent-file';
-import { formatMoment } from '../../fields/date/date-text';
-import { readAddresses } from '../../fields/email/addresses';
-import { getDefaultKey, type Options, toChoices } from '../../fields/enum/choices';
-import { canCreateModule } from '../../framework/access/record-abilities';
-import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import type { UploadOptions } from '../../framework/records/documents/record-files';
-import { getLinkNames } from '../../framework/records/link-names';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { toHtml } from '../../framework/utils/text';
 import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
-import { openForm } from '../actions/dynamic-forms';
 import type { EditViewOptions } from '../edit/edit-view';
 import { readVersion } from '../edit/read-latest';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { NotesEditView } from '../note-form/notes-edit-view';
-import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
-import { enterAsNew } from './enter-as-new';
+import { hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
 import { findFiles, isOpen } from './fields/email-attachments/attached-documents';
-import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
+import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { ATTACHMENTS, findDifferences, getContent, nameRecipients, RECIPIENTS } from './mail-content';
-import { fileSent, findSent, findWaiting, SentBefore, sendMail, tellOfDiscarded } from './send-mail';
+import { MailDelivery, type Way } from './mail-delivery';
+import { NewMail } from './new-mail';
+import { findWaiting, SentBefore, sendMail, tellOfDiscarded } from './send-mail';
+import { ACCOUNT, SenderAccounts } from './sender-accounts';
 import { TypedRecipients } from './typed-recipients';
 
 const COPIES = RECIPIENTS.slice(1);
@@ -42,8 +35,7 @@ const TEXT = ['name', 'description_html'];
 const ARCHIVE_FIELDS = ['date_sent', 'from_collection'];
 const REQUIRED_IN_ARCHIVE = [...ARCHIVE_FIELDS, 'name'];
 const REST = ['team_name', 'parent_name', 'tag'];
-const ACCOUNT: ViewField = { name: 'outbound_email_id', type: 'enum', label: 'LBL_FROM' };
-const FROM_SOURCE = ['parent', 'parent_id', 'parent_name', 'parent_type', 'team_name'];
+const FROM: ViewField = { name: ACCOUNT, type: 'enum', label: 'LBL_FROM' };
 
 /** The messages while an e-mail in this state is being saved, and afterwards. */
 const SYNC_LABELS: Record<string, [inProgress: string, finished: string]> = {
@@ -66,15 +58,9 @@ export class EmailComposeView extends NotesEditView {
   /** The fields for copies that are on show. */
   readonly #openCopies = new Set<string>();
   #isDrawnAsArchived = false;
-  #accountCheck?: 'started' | 'failed';
-  /** The accounts that the user can send from, once they are known. */
-  #accounts?: Options;
-  /** The user knows that there is no account to send from. */
-  #isWarned = false;
-  /** The user is waiting for the e-mail to be sent. */
-  #isSending = false;
-  /** An earlier version of the e-mail has been sent, so it can't be sent or saved as a draft any more. */
-  #isSentBefore = false;
+  readonly #newMail = new NewMail(this);
+  readonly #accounts = new SenderAccounts(this);
+  readonly #delivery = new MailDelivery(this);
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -89,10 +75,7 @@ export class EmailComposeView extends NotesEditView {
   }
 
   override globalEvents(): GlobalEvents {
-    const followConnection = () => {
-      if (this.#accountCheck === 'failed' && isOnline()) this.#checkAccounts();
-    };
-    return { ...super.globalEvents(), 'network:changed': followConnection };
+    return { ...super.globalEvents(), 'network:changed': () => this.#accounts.onConnectionChange() };
   }
 
   override initialize(options: EditViewOptions): void {
@@ -102,12 +85,10 @@ export class EmailComposeView extends NotesEditView {
     if (this.model) {
       this.parts = new TypedRecipients(this.model, [...RECIPIENTS, 'from_collection']);
       this.listenTo(this.model, 'change:cc_collection change:bcc_collection', this.#showCopies);
-      this.listenTo(this.model, 'change:outbound_email_id', () => {
-        if (this.#accounts && this.hasAccount) this.#enableSending();
-      });
+      this.listenTo(this.model, `change:${ACCOUNT}`, () => this.#accounts.onChoice());
     }
     if (this.model && this.isCreate) this.#fillNewMail(this.model);
-    if (this.isCreate) this.#checkAccounts();
+    if (this.isCreate) this.#accounts.load();
   }
 
   /** What was written to one person must not appear in the next e-mail, which goes to somebody else. */
@@ -140,8 +121,7 @@ export class EmailComposeView extends NotesEditView {
   // Initial values
 
   #fillNewMail(mail: TarvoBean): void {
-    const { data } = this.options;
-    const given: unknown = this.context.get('sourceModel') ?? data?.sourceModel;
+    const given: unknown = this.context.get('sourceModel') ?? this.options.data?.sourceModel;
     const source = given instanceof TarvoBean ? given : undefined;
     mail.set('description_html', startBody(String(mail.get('description_html') ?? '')));
     this.prepareInitialModel(mail, source);
@@ -149,85 +129,15 @@ export class EmailComposeView extends NotesEditView {
     const signature = membersOf(app.user.getPreference('signature_default'));
     if (signature.signature_html) this.applySignature(signature);
     if (source && ['reply', 'replyAll', 'forward'].includes(this.purpose)) this.prepareReply(mail, source);
-    this.#nameAfterCase(mail);
+    this.#newMail.nameAfterCase(mail);
   }
 
   prepareInitialModel(mail: TarvoBean, source?: TarvoBean): void {
-    const { recipients, attachmentsCollection } = this.options.data ?? {};
-    const lists = recipients ? membersOf(recipients) : this.#getAnsweredPeople(source);
-    for (const [name, people] of Object.entries(lists)) {
-      const [link = ''] = getLinkNames(mail.getFieldDefinition(name)?.links);
-      const records = Array.isArray(people) ? people.map(toAttributes) : [];
-      mail.getRecords(name)?.add(app.emailParticipants.convertToEmailParticipants(records, link));
-    }
-    if (attachmentsCollection instanceof Object && 'models' in attachmentsCollection) {
-      const { models } = attachmentsCollection;
-      if (Array.isArray(models)) mail.getRecords(ATTACHMENTS)?.add(models);
-    }
-    if (this.purpose === 'forward') this.#takeFiles(mail, source?.getRecords(ATTACHMENTS)?.models);
-    for (const name of FROM_SOURCE) {
-      const value = source?.get(name);
-      if (value !== undefined) mail.set(name, value);
-    }
-  }
-
-  /** The server would refuse the whole e-mail if the user may not attach files, or not see one of them. */
-  #takeFiles(mail: TarvoBean, files: TarvoBean[] = []): void {
-    const taken = files.filter((file) => this.showAttachButton && app.acl.hasAccessToModel('view', file));
-    mail.getRecords(ATTACHMENTS)?.add(taken.map(copyAttachment));
-    if (taken.length < files.length) {
-      const messages = `${app.lang.get('LBL_ATTACHMENTS', 'Emails')}: ${app.lang.get('ERR_NO_VIEW_ACCESS_ACTION')}`;
-      app.alert.show('forward_files', { level: 'warning', messages, autoClose: false });
-    }
-  }
-
-  /**
-   * A reply goes to the sender, and a reply to all also to the recipients of copies. If the user sent the e-mail, the
-   * reply goes to the same people as the e-mail itself. Everybody gets it once, and the user only if nobody else does.
-   */
-  #getAnsweredPeople(source?: TarvoBean): Attributes {
-    if (source?.module !== 'Emails' || this.purpose === 'forward') return {};
-    const isOwn = getPeople(source, 'from_collection').some(isUser);
-    const copies = this.purpose === 'replyAll' ? COPIES.slice(0, isOwn ? 2 : 1) : [];
-    const lists: Record<string, Attributes[]> = {
-      to_collection: getPeople(source, isOwn ? 'to_collection' : 'from_collection'),
-      ...Object.fromEntries(copies.map((name) => [name, getPeople(source, name)])),
-    };
-    const everybody = Object.values(lists).flat();
-    const others = everybody.filter((person) => !isUser(person));
-    const chosen = uniqBy(others.length ? others : everybody, (person) => readAddress(person) || person);
-    return mapValues(lists, (people) => intersection(people, chosen));
+    this.#newMail.takeOver(mail, source);
   }
 
   prepareReply(mail: TarvoBean, source: TarvoBean): void {
-    if (this.purpose !== 'forward') mail.set('reply_to_id', source.id);
-    mail.set('name', `${this.purpose === 'forward' ? 'FW' : 'Re'}: ${source.get('name') ?? ''}`);
-    const { date_sent, name: subject, description, description_html } = source.attributes;
-    const date = formatMoment(date_sent);
-    const [from, to] = [getPeople(source, 'from_collection'), getPeople(source, 'to_collection')];
-    mail.set(
-      'description_html',
-      appendQuote(this.html, { from, to, date, subject, html: description_html || toHtml(description) }),
-    );
-  }
-
-  /** Adds the case number to the subject, so that the server can assign the reply to the case. */
-  #nameAfterCase(mail: TarvoBean): void {
-    const macro = app.metadata.getConfig().inboundEmailCaseSubjectMacro;
-    const { parentModule, parentModelId, parentModel } = this.context.attributes;
-    const given: unknown = parentModel ?? this.options.data?.parentModel;
-    const id = given instanceof TarvoBean ? given.id : parentModelId;
-    if (!macro || !id || parentModule !== 'Cases') return;
-    const subject = mail.get('name');
-    const owner = app.data.createBean('Cases', { id });
-    const answer = owner.fetchAsync({ fields: ['case_number', 'name'], backgroundSync: true });
-    // Sending waits for the number. If it can't be read, the e-mail goes out without it.
-    ServerAnswers.of(mail).wait('case', answer, () => {
-      const { case_number: number, name } = owner.attributes;
-      // The user may have changed the subject meanwhile.
-      if (this.disposed || !number || mail.get('name') !== subject) return;
-      this.unsaved?.fillIn({ name: `${macro.replace('%1', String(number))} ${name}` });
-    });
+    this.#newMail.quote(mail, source);
   }
 
   // State
@@ -241,23 +151,17 @@ export class EmailComposeView extends NotesEditView {
   }
 
   /** The user has changed what people get with this e-mail. */
-  get #hasNewContent(): boolean {
+  get hasNewContent(): boolean {
     const { model, _modelBackup: stored } = this;
     return Boolean(model && stored && findDifferences(getContent(model), stored).length);
   }
 
-  /** Nothing can be added to an e-mail that has gone. `sendMail` tells the user when they send or save theirs. */
   override leavesAside(version: Attributes): boolean {
-    const hasGone = version.state === 'Archived' && !this.isArchived();
-    const isTried = this.model?.get('state') === 'Ready';
-    const isKept = hasGone && (isTried || this.#hasNewContent || this.getTypingFields().length > 0);
-    return isKept || super.leavesAside(version);
+    return this.#delivery.leavesAside(version) || super.leavesAside(version);
   }
 
-  /** How the e-mail leaves the form. One that was sent before is only stored. */
-  get way(): 'send' | 'draft' | 'archive' {
-    if (this.purpose === 'archive' || this.isArchived()) return 'archive';
-    return this.model?.get('state') === 'Draft' ? 'draft' : 'send';
+  get way(): Way {
+    return this.#delivery.way;
   }
 
   get hasAccount(): boolean {
@@ -275,13 +179,13 @@ export class EmailComposeView extends NotesEditView {
   // Fields
 
   override getDisplayFields(): ViewField[] {
-    const given = [ACCOUNT, ...super.getDisplayFields()];
+    const given = [FROM, ...super.getDisplayFields()];
     const choose = (names: string[]) =>
       compact(names.map((name) => given.find((field) => field.name === name))).map((field) =>
         this.#adapt(field),
       );
     const isForArchive = this.way === 'archive';
-    this.topFields = choose(isForArchive ? ARCHIVE_FIELDS : ['outbound_email_id']);
+    this.topFields = choose(isForArchive ? ARCHIVE_FIELDS : [ACCOUNT]);
     this.recipientFields = choose(RECIPIENTS);
     this.emailFields = choose([...TEXT, ATTACHMENTS]);
     this.restFields = choose([...(isForArchive ? ['assigned_user_name'] : []), ...REST]);
@@ -316,13 +220,13 @@ export class EmailComposeView extends NotesEditView {
     super.onDataSyncSuccess(record, answer, options);
     if (options?.method !== 'read') return;
     // It was sent elsewhere while the app was closed with what the user had written.
-    if (this.isArchived() && this.#hasNewContent) this.model?.set('state', 'Draft');
+    if (this.isArchived() && this.hasNewContent) this.model?.set('state', 'Draft');
     if (this.isArchived() !== this.#isDrawnAsArchived) {
       this.render();
-      this.#getHeader()?.setConfig(this.headerConfig());
+      this.header?.setConfig(this.headerConfig());
     }
-    this.#chooseAccount();
-    this.#checkAccounts();
+    this.#accounts.proposeOne();
+    this.#accounts.load();
   }
 
   override onBeforeRender(): void {
@@ -418,60 +322,9 @@ export class EmailComposeView extends NotesEditView {
     this.model?.set({ description_html, name: subject, subject });
   }
 
-  // The sender accounts
-
-  /** Without an account, the user can't send e-mails but can still save drafts. */
-  async #checkAccounts(): Promise<void> {
-    if (this.#accountCheck === 'started' || !this.hasAccount) return;
-    this.#accountCheck = 'started';
-    const request = { inMemory: true, module: 'Emails', field: 'outbound_email_id', shouldRefresh: true };
-    const item = app.enumOptionsManager.getEnumOptions(request);
-    try {
-      await item.promise;
-    } catch (error) {
-      this.#accountCheck = 'failed';
-      if (this.disposed || !checkConnection('emails-offline')) return;
-      if (!(error instanceof HttpError)) return;
-      if (!isAboutAccounts(error)) {
-        app.error.handleHttpError(error);
-        return;
-      }
-    }
-    if (this.disposed) return;
-    this.#accounts = item.items?.();
-    const canSend = this.#enableSending();
-    this.#chooseAccount();
-    // The accounts are requested again with each change of the connection.
-    if (canSend || this.#isWarned) return;
-    this.#isWarned = true;
-    await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
-      title: app.lang.get('LBL_WARNING'),
-    });
-  }
-
-  /** A colleague's draft can have an account that the user can't send from, until they choose one of their own. */
-  #enableSending(): boolean {
-    const chosen = String(this.model?.get('outbound_email_id') ?? '');
-    const isOwn = !chosen || toChoices(this.#accounts).some(([account]) => account === chosen);
-    const canSend = this.#accounts !== undefined && isOwn;
-    this.#getHeader()?.setSaveBtnState({ enabled: canSend });
-    return canSend;
-  }
-
-  /**
-   * A draft has no sender if the accounts couldn't be loaded before it was saved. It gets the one that a new e-mail starts
-   * with.
-   */
-  #chooseAccount(): void {
-    const { model } = this;
-    if (!model || this.isCreate || !this.hasAccount || model.get('outbound_email_id')) return;
-    const account = getDefaultKey('', toChoices(this.#accounts), []);
-    if (account) this.unsaved?.fillIn({ outbound_email_id: account });
-  }
-
   // The header
 
-  #getHeader(): HeaderView | undefined {
+  get header(): HeaderView | undefined {
     const header = this.layout?.getComponent('header');
     return header instanceof HeaderView ? header : undefined;
   }
@@ -492,7 +345,7 @@ export class EmailComposeView extends NotesEditView {
 
   /** Replaces the standard question: asks whether to save the text as a draft. */
   override async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
-    if (this.way === 'archive' || this.#isSentBefore) return super.askToDiscard(signal);
+    if (this.way === 'archive' || this.#delivery.hasGoneBefore) return super.askToDiscard(signal);
     const isKept = await askEither(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
       title: '',
       buttonLabels: [
@@ -521,10 +374,7 @@ export class EmailComposeView extends NotesEditView {
       model.isArchiveCreate = this.purpose === 'archive';
     }
     for (const field of this.#getRecipientFields()) field.enterAddress();
-    this.#isSending = model?.get('state') === 'Ready';
-    return super.save(extraFields, request).finally(() => {
-      this.#isSending = false;
-    });
+    return this.#delivery.carry(() => super.save(extraFields, request));
   }
 
   /** If the e-mail was changed elsewhere, the user sees it and is asked before it is sent. */
@@ -532,7 +382,7 @@ export class EmailComposeView extends NotesEditView {
     const { model } = this;
     const seen = model && getContent(model);
     takeOver();
-    if (!seen || !this.#isSending) return true;
+    if (!seen || !this.#delivery.isSending) return true;
     const present = getContent(model);
     const changed = findDifferences(seen, present).map((name) =>
       getFieldLabel({ name, vname: model.getFieldDefinition(name)?.vname }, 'Emails'),
@@ -572,7 +422,7 @@ export class EmailComposeView extends NotesEditView {
    */
   override async _readVersion(): Promise<Attributes | undefined> {
     const { model, unsaved } = this;
-    const isDue = this.#isSending && app.offlineEnabled && !this.isCreate && !unsaved?.isUnanswered;
+    const isDue = this.#delivery.isSending && app.offlineEnabled && !this.isCreate && !unsaved?.isUnanswered;
     const stored =
       model && isDue ? await readVersion(model, { skipOfflineRead: true }) : await super._readVersion();
     return stored && !this.leavesAside(stored) ? stored : undefined;
@@ -586,7 +436,7 @@ export class EmailComposeView extends NotesEditView {
 
   /** The files of an e-mail that is being sent can't wait on the device either. */
   get uploadOptions(): UploadOptions {
-    return { neverWaits: this.model?.get('state') === 'Ready' || this.unsaved?.isUnanswered };
+    return { neverWaits: this.way === 'send' || this.unsaved?.isUnanswered };
   }
 
   /** A typed text without an address would be lost, even in a draft. */
@@ -646,56 +496,19 @@ export class EmailComposeView extends NotesEditView {
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
     // Other changes can wait on the device for a connection, but an e-mail can't. So always show how sending ended.
-    return this.way === 'archive' ? options : { ...options, endpoint: sendMail, forceAlert: true };
+    if (this.way === 'archive') return options;
+    const apiOptions = { ...options.apiOptions, neverWaits: this.way === 'send' };
+    return { ...options, apiOptions, endpoint: sendMail, forceAlert: true };
   }
 
-  /**
-   * An e-mail must only be sent once. After a lost response, only the server knows whether it was sent. It doesn't always
-   * refuse to send it again: the form may have loaded the sent version in the meantime, so there is no conflict.
-   */
-  override async _saveModel(fields: string[]): Promise<undefined> {
-    const { model, unsaved } = this;
-    const id = model?.id ?? unsaved?.newId;
-    const isAsked = this.way !== 'archive' && unsaved?.isUnanswered;
-    try {
-      const sent = id && isAsked && (await findSent(id));
-      if (sent) throw new SentBefore(sent);
-      await super._saveModel(fields);
-    } catch (error) {
-      if (!(error instanceof SentBefore) || !model || !id) throw error;
-      // It doesn't matter that a colleague has sent it from their own account, unless the user has chosen another one.
-      const isChosen = unsaved?.enteredFields.includes(ACCOUNT.name ?? '');
-      const content = omit(getContent(model), isChosen ? [] : (ACCOUNT.name ?? ''));
-      if (findDifferences(error.sent, content).length) throw error;
-      await fileSent(model, id, error.sent);
-    }
+  override _saveModel(fields: string[]): Promise<undefined> {
+    return this.#delivery.deliver(() => super._saveModel(fields));
   }
 
   override handleSaveError(outcome: SaveOutcome): void {
     super.handleSaveError(outcome);
-    if (outcome.result === 'error' && outcome.error instanceof SentBefore) this.#offerNewMail(outcome.error);
-  }
-
-  /** What was sent can't be changed any more. The user's last changes can only become part of another e-mail. */
-  async #offerNewMail({ sent }: SentBefore): Promise<void> {
-    this.#isSentBefore = true;
-    const { model } = this;
-    const message = app.lang.get('LBL_MOBILE_EMAIL_SENT_BEFORE', undefined, { people: nameRecipients(sent) });
-    if (!canCreateModule('Emails')) {
-      await app.dialogs.showAlert(message);
-      return;
-    }
-    const action =
-      this.way === 'draft' ? 'LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM' : 'LBL_MOBILE_EMAIL_SEND_AS_NEW';
-    const isWanted = await app.dialogs.showConfirm(message, { action: app.lang.get(action) });
-    if (!isWanted || !model || this.disposed) return;
-    this.discardChanges();
-    app.controller.goUp();
-    const form = await openForm('Emails', { create: true });
-    if (!form?.model) return;
-    form.unsaved?.begin();
-    enterAsNew(form.model, model, sent);
-    form.save();
+    if (outcome.result === 'error' && outcome.error instanceof SentBefore)
+      this.#delivery.offerNewMail(outcome.error);
   }
 
   /** Once an e-mail was sent, it is no longer a draft, even if the user only wanted to save it. */
@@ -721,11 +534,6 @@ function getSyncLabels(state: unknown): TarvoBean['syncLabels'] {
   };
 }
 
-/** Whether the server can't tell the accounts. Other errors are about the connection, the session or the app's version. */
-function isAboutAccounts({ status }: HttpError): boolean {
-  return status === 403 || status === 404 || status >= 500;
-}
-
 /** Reads all of the user's signatures. */
 async function readSignatures(): Promise<string[]> {
   const signatures = app.data.createBeanCollection('UserSignatures');
@@ -733,26 +541,4 @@ async function readSignatures(): Promise<string[]> {
   const params = { skipOfflineRead: true };
   await signatures.fetchAsync({ fields, params, limit: 100, backgroundSync: true }).catch(() => {});
   return signatures.map((signature) => String(signature.get('signature_html') ?? ''));
-}
-
-function getPeople(source: TarvoBean, name: string): Attributes[] {
-  return (
-    source.getRecords(name)?.map(({ attributes }) => ({ ...attributes, _module: 'EmailParticipants' })) ?? []
-  );
-}
-
-/** Recognizes the user by an address, too: an e-mail from another app may only have that. */
-function isUser(person: Attributes): boolean {
-  const { id, email } = app.user.attributes;
-  const address = readAddress(person);
-  const isOwnAddress = readAddresses(email).some((entry) => address && readAddress(entry) === address);
-  return isOwnAddress || (Boolean(id) && person.parent_id === id);
-}
-
-function readAddress({ email_address }: Attributes): string {
-  return String(email_address ?? '').toLowerCase();
-}
-
-function toAttributes(person: unknown): Attributes {
-  return person instanceof TarvoBean ? { _module: person.module, ...person.attributes } : membersOf(person);
 }

@@ -31,12 +31,11 @@ export class SentBefore extends HttpError {
 /** What an action button tells the server of the mail that it has prepared. The module has no such fields. */
 const BUTTON_VALUES = ['mustLinkRecord', 'emailTemplateId'];
 
-/** Saves an e-mail that is being written. If it is being sent, it never waits on the device. */
+/** Saves or sends an e-mail that is being written. */
 export const sendMail: Endpoint = (method, mail, options, callbacks) => {
   if (!(mail instanceof TarvoBean)) return undefined;
-  const apiOptions = { ...options.apiOptions, neverWaits: mail.get('state') === 'Ready' };
   const fields = [...(options.fields ?? []), ...BUTTON_VALUES.filter((name) => mail.has(name))];
-  const send = chooseRequest(method, mail, { ...options, fields, apiOptions, endpoint: undefined });
+  const send = chooseRequest(method, mail, { ...options, fields, endpoint: undefined });
   return send?.({
     ...callbacks,
     error: (error) => {

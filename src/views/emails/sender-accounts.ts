@@ -1,0 +1,84 @@
+import { checkConnection, isOnline } from '../../app/utils/connection';
+import { getDefaultKey, type Options, toChoices } from '../../fields/enum/choices';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { EmailComposeView } from './email-compose-view';
+
+export const ACCOUNT = 'outbound_email_id';
+
+/** The accounts that the user can send e-mails from. Without one, the user can only save drafts. */
+export class SenderAccounts {
+  readonly #form: EmailComposeView;
+  #check?: 'started' | 'failed';
+  /** Undefined until they are known. */
+  #accounts?: Options;
+  /** The user knows that there is no account. */
+  #isWarned = false;
+
+  constructor(form: EmailComposeView) {
+    this.#form = form;
+  }
+
+  /** Asks the server for the accounts, at most once at a time. */
+  async load(): Promise<void> {
+    const form = this.#form;
+    if (this.#check === 'started' || !form.hasAccount) return;
+    this.#check = 'started';
+    const request = { inMemory: true, module: 'Emails', field: ACCOUNT, shouldRefresh: true };
+    const item = app.enumOptionsManager.getEnumOptions(request);
+    try {
+      await item.promise;
+    } catch (error) {
+      this.#check = 'failed';
+      if (form.disposed || !checkConnection('emails-offline')) return;
+      if (!(error instanceof HttpError)) return;
+      if (!isAboutAccounts(error)) {
+        app.error.handleHttpError(error);
+        return;
+      }
+    }
+    if (form.disposed) return;
+    this.#accounts = item.items?.();
+    const canSend = this.#enableSending();
+    this.proposeOne();
+    // The accounts are requested again with each change of the connection.
+    if (canSend || this.#isWarned) return;
+    this.#isWarned = true;
+    await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
+      title: app.lang.get('LBL_WARNING'),
+    });
+  }
+
+  onConnectionChange(): void {
+    if (this.#check === 'failed' && isOnline()) this.load();
+  }
+
+  onChoice(): void {
+    if (this.#accounts && this.#form.hasAccount) this.#enableSending();
+  }
+
+  /** A colleague's draft can have an account that the user can't send from, until they choose one of their own. */
+  #enableSending(): boolean {
+    const chosen = String(this.#form.model?.get(ACCOUNT) ?? '');
+    const isOwn = !chosen || toChoices(this.#accounts).some(([account]) => account === chosen);
+    const canSend = this.#accounts !== undefined && isOwn;
+    this.#form.header?.setSaveBtnState({ enabled: canSend });
+    return canSend;
+  }
+
+  /**
+   * A draft has no sender if the accounts couldn't be loaded before it was saved. It gets the one that a new e-mail starts
+   * with.
+   */
+  proposeOne(): void {
+    const { model, isCreate, hasAccount, unsaved } = this.#form;
+    if (!model || isCreate || !hasAccount || model.get(ACCOUNT)) return;
+    const account = getDefaultKey('', toChoices(this.#accounts), []);
+    if (account) unsaved?.fillIn({ [ACCOUNT]: account });
+  }
+}
+
+/** Whether the server can't tell the accounts. Other errors are about the connection, the session or the app's version. */
+function isAboutAccounts({ status }: HttpError): boolean {
+  return status === 403 || status === 404 || status >= 500;
+}
