@@ -33,10 +33,12 @@ async function leave({ clear, resetRoute, isForced }: LogoutOptions): Promise<bo
   }
   // An unfinished sign-in may have left a password for the setup assistant.
   app.localSecurityManager.resetTempCredential();
+  // The app may forget who it was.
+  const userId = app.user.get('id');
   const pageUrl = await signOut(isCleared);
   app.interruptions.drop();
   if (!isForced) {
-    app.drafts?.clear();
+    app.drafts?.clear(userId);
     await forgetCopies();
   }
   if (app.isNative && app.api.isExternalLogin()) handleExternalLogout(pageUrl).catch(logError);

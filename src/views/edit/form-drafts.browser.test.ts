@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { readSetting, removeSettings } from '../../app/stores/general-settings';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
+import { logout } from '../../login/logout';
 import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from './edit-view';
 import { getInput, type, writeText } from './test-form';
@@ -190,20 +191,19 @@ test('if the app is closed before the answer to a save arrives, saving again cre
 
 test.each([
   ['the user discards it', (form: EditView) => form.discardChanges()],
-  [
-    'the user signs out',
-    () => {
-      app.controller.clean({ disposeAll: true });
-      app.drafts?.clear();
-    },
-  ],
+  ['the user signs out', () => logout()],
+  ['the user signs out, and the next one starts from scratch', () => logout({ clear: true })],
 ])('a draft ends when %s', async (_when, end) => {
   const { form } = await openForm('Contacts/create');
   type('last_name', 'Albatross');
   await pause();
   expect(await readDevice()).toContain('Albatross');
-  end(form);
+  Object.assign(app, { localFileStore: { clearViewerCache: async () => {} } });
+  app.events.on('app:logout', () => app.controller.clean({ disposeAll: true }));
+  app.events.register('app:logout', app);
+  await end(form);
   await expect.poll(readDevice).toBe('[[]]');
+  expect(app.drafts?.getAll('max').size).toBe(0);
 });
 
 test('a draft waits for its user while somebody else works with the phone', async () => {

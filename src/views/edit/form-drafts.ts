@@ -94,17 +94,20 @@ export class FormDrafts extends Drafts<KeptDraft> {
     if (!this.#store) return;
     try {
       if (!this.#hasRead) await this.#read(this.#store);
-      const drafts = this.#collect();
-      const hadDrafts = readSetting('hasDrafts');
-      if (!drafts.size && !hadDrafts) return;
-      if (!hadDrafts) writeSettings({ hasDrafts: true });
-      this.#writes += 1;
-      const number = this.#writes;
-      const hasDrafts = await answerInTime(this.#store.replace(describeUser(), drafts));
-      if (!hasDrafts && number === this.#writes) writeSettings({ hasDrafts });
+      await this.#replace(this.#store, describeUser(), this.#collect());
     } catch (error) {
       logError('Failed to store what the user is writing. ', error);
     }
+  }
+
+  async #replace(store: DraftStore, user: string, drafts: Map<string, KeptDraft>): Promise<void> {
+    const hadDrafts = readSetting('hasDrafts');
+    if (!drafts.size && !hadDrafts) return;
+    if (!hadDrafts) writeSettings({ hasDrafts: true });
+    this.#writes += 1;
+    const number = this.#writes;
+    const hasDrafts = await answerInTime(store.replace(user, drafts));
+    if (!hasDrafts && number === this.#writes) writeSettings({ hasDrafts });
   }
 
   /** The user can copy these texts from an alert, also when the app was closed before they have done so. */
@@ -198,10 +201,11 @@ export class FormDrafts extends Drafts<KeptDraft> {
     }
   }
 
-  /** The user signs out. */
-  clear(): void {
-    this.#former = { user: describeUser(), drafts: Promise.resolve(new Map()), isRead: true };
-    this.takeAll(app.user.get('id'), () => true);
-    this.write();
+  /** The user has signed out. */
+  async clear(userId: string | undefined): Promise<void> {
+    const user = describeUser(userId);
+    this.#former = { user, drafts: Promise.resolve(new Map()), isRead: true };
+    this.takeAll(userId, () => true);
+    if (this.#store) await this.#replace(this.#store, user, new Map()).catch(logError);
   }
 }

@@ -64,6 +64,7 @@ export interface SelectionListOptions extends FilteredListOptions, SelectionOpti
 export class SelectionListView extends FilteredListView implements GuardedScreen {
   declare options: SelectionListOptions;
   override _stringType = 'selection-list';
+  readonly #userId = app.user.get('id');
   readonly #address = app.navigation.history.getCurrentUrl();
   readonly askToDiscard = discardUnasked;
   readonly #leaveGuard = new LeaveGuard(this);
@@ -182,7 +183,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
 
   keepChanges(): void {
     const [screen, draft] = this.describeDraft() ?? [];
-    if (screen && draft) app.drafts?.keep(app.user.get('id'), screen, draft);
+    if (screen && draft) app.drafts?.keep(this.#userId, screen, draft);
     else this.options.take?.(this.getChosenRecords());
   }
 
@@ -205,7 +206,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   }
 
   #selectAgain(): void {
-    const draft = this.#isForLink && app.drafts?.take(app.user.get('id'), this.#screen);
+    const draft = this.#isForLink && app.drafts?.take(this.#userId, this.#screen);
     if (draft) this.getCurrentList()?.selectLoaded(recordsFromPlain(draft.parts));
   }
 

@@ -110,7 +110,7 @@ export class FormHistory {
     });
     await this.#signIn();
     if (isOffline) this.#device = await TestDevice.start();
-    this.#startDrafts().clear();
+    this.#startDrafts().clear(app.user.get('id'));
     app.controller.clean({ disposeAll: true });
     this.#listen();
     app.controller.navigate('Contacts');
