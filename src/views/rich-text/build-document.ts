@@ -22,12 +22,32 @@ function writeStyles(css: string): string {
 /** Builds a document for a frame that shows foreign HTML. Its links open outside the frame. */
 export function buildDocument(html: string, css: string, policy = ''): string {
   const { styles, body } = cleanHtml(html);
-  return `${HEAD}${writePolicy(policy)}<base target="_blank">${writeStyles(css)}${styles}<body>${body}`;
+  return `${HEAD}${writePolicy(policy)}<base target="_blank">${writeStyles(css)}${styles}<body>${directLinks(body)}`;
 }
+
+/** All links open in the same way, except those to another part of the text. */
+function directLinks(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const link of body.querySelectorAll('a, area')) {
+    link.removeAttribute('target');
+    const address = link.getAttribute('href') ?? '';
+    if (!address.startsWith('#')) continue;
+    // Without the address of the frame's document, the browser would take the app's.
+    link.setAttribute('href', `about:srcdoc${address}`);
+    link.setAttribute('target', '_self');
+  }
+  return body.innerHTML;
+}
+
+/**
+ * Where the user writes, nothing of a quoted email may lie above their own text. A layer comes before the email's own
+ * styles.
+ */
+const IN_FLOW = '@layer form { body * { position: static !important } }';
 
 /** Builds the document for a text in a form. */
 export function buildFormDocument(html: string, css: string): string {
-  return buildDocument(html, css, getQuotePolicy(html));
+  return buildDocument(html, css + IN_FLOW, getQuotePolicy(html));
 }
 
 /** Builds the document for a received email. Until the user wants them, it only shows the pictures that came with it. */
@@ -80,5 +100,5 @@ export function buildEditorDocument(html: string, css: string, scriptUrl: string
   const script = document.createElement('script');
   Object.assign(script, { src: new URL(scriptUrl, document.baseURI).href, nonce });
   script.setAttribute('nonce', nonce);
-  return `${HEAD}${writePolicy(policy)}${writeStyles(css + EDITOR_STYLES)}${script.outerHTML}<body>`;
+  return `${HEAD}${writePolicy(policy)}${writeStyles(css + EDITOR_STYLES + IN_FLOW)}${script.outerHTML}<body>`;
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
-import richText, { editHtml } from '.';
+import richText, { buildFormDocument, editHtml } from '.';
 
 beforeEach(() => {
   startScreens();
@@ -59,6 +59,23 @@ test.each<[what: string, html: string, place: Parameters<typeof tap>, text: stri
   await tap(...place);
   await compose('cd');
   expect(getText()?.textContent).toBe(text);
+});
+
+test.each([
+  ['its styles', '<style>.note { position: fixed !important; inset: 0 }</style>', 'class="note"'],
+  ['an element', '', 'style="position: fixed; inset: 0"'],
+])('a quoted email never covers the reply, whatever %s wants', async (_what, styles, attributes) => {
+  const html = `${styles}<div id="new_message"><p>Hi</p></div><div id="replycontent"><p ${attributes}>Oven</p></div>`;
+  const getTextAtTop = (page?: Document | null) => {
+    const { left = 0, top = 0 } = page?.querySelector('p')?.getBoundingClientRect() ?? {};
+    return page?.elementFromPoint(left + 5, top + 5)?.textContent;
+  };
+  await open(html);
+  expect(getTextAtTop(getFrame()?.contentDocument)).toBe('Hi');
+  const frame = document.createElement('iframe');
+  frame.srcdoc = buildFormDocument(html, '');
+  document.body.replaceChildren(frame);
+  await expect.poll(() => getTextAtTop(frame.contentDocument)).toBe('Hi');
 });
 
 test.each(['Bold', 'Italic', 'Underline'])('%s stays off on the next line', async (name) => {

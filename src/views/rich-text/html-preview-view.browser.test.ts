@@ -77,6 +77,27 @@ test.each([
   },
 );
 
+test('a link to another part of an email scrolls there, and all others open outside', async () => {
+  startScreens();
+  const frame = document.createElement('iframe');
+  const links = ['#part2', 'https://mill.io'].map((href) => `<a href="${href}" target="_top">Read</a>`);
+  frame.srcdoc = buildDocument(
+    `${links.join('')}<p style="height: 5000px"></p><h2 id="part2">Ovens</h2>`,
+    '',
+  );
+  const isLoaded = new Promise((resolve) => frame.addEventListener('load', resolve));
+  document.body.append(frame);
+  await isLoaded;
+  const [toPart, toSite] = frame.contentDocument?.querySelectorAll('a') ?? [];
+  expect(toSite?.hasAttribute('target')).toBe(false);
+  for (const _tap of [1, 2]) {
+    frame.contentWindow?.scrollTo(0, 0);
+    toPart?.click();
+    await expect.poll(() => frame.contentWindow?.scrollY).toBeGreaterThan(4000);
+  }
+  expect(frame.contentDocument?.querySelector('h2')?.textContent).toBe('Ovens');
+});
+
 test('writes each paragraph in the direction of its own words, and items of lists beside their bullets', async () => {
   startScreens();
   const frame = document.createElement('iframe');
