@@ -96,6 +96,8 @@ export const offline = {
   LBL_OFFLINE_SHOW_RECORD: 'Show record',
   LBL_OFFLINE_SEND_AGAIN: 'Send again',
   LBL_OFFLINE_TRANSACTION_SYNCED: "This change has already been sent and can't be undone here.",
+  LBL_MOBILE_CHANGES_WAIT:
+    'Your latest changes to “{{{name}}}” are still among the waiting changes on this device. Try again when they have been sent.',
   LBL_MOBILE_DOCUMENT_FILE_WAITS:
     'The latest file of “{{{name}}}” is still among the waiting changes on this device. Try again when it has been sent.',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Your changes are being sent. Please try again in a moment.',

@@ -96,6 +96,8 @@ export const offlineLabels = {
   LBL_OFFLINE_SEND_AGAIN: 'Noch einmal senden',
   LBL_OFFLINE_TRANSACTION_SYNCED:
     'Diese Änderung ist schon gesendet und lässt sich hier nicht mehr zurücknehmen.',
+  LBL_MOBILE_CHANGES_WAIT:
+    'Ihre neuesten Änderungen an „{{{name}}}“ sind noch bei den wartenden Änderungen auf diesem Gerät. Versuchen Sie es noch einmal, wenn sie gesendet sind.',
   LBL_MOBILE_DOCUMENT_FILE_WAITS:
     'Die neueste Datei von „{{{name}}}“ ist noch bei den wartenden Änderungen auf diesem Gerät. Versuchen Sie es noch einmal, wenn sie gesendet ist.',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Ihre Änderungen werden gerade gesendet. Bitte gleich noch einmal versuchen.',

@@ -1,5 +1,5 @@
 import { explainFailure } from '../../app/errors/take-failure-text';
-import { findUnsentDocument } from '../../app/utils/unsent-file';
+import { checkFilesSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { coverWhile } from '../../ui/areas/load-patiently';
@@ -35,11 +35,7 @@ export async function signDocuments(order: SigningOrder): Promise<boolean> {
 
 async function sign(order: SigningOrder): Promise<boolean> {
   const { parentModule, parentId, documents = [], draftEnvelopeId } = order;
-  const name = await findUnsentDocument(documents);
-  if (name) {
-    notify(app.lang.get('LBL_MOBILE_DOCUMENT_FILE_WAITS', undefined, { name }), 'warning');
-    return false;
-  }
+  if (!(await checkFilesSent(documents))) return false;
   if (!(await coverWhile(app.docuSign.isConnected()))) {
     notify('LBL_PLEASE_LOG_IN', 'warning');
     return false;

@@ -1,5 +1,6 @@
 import { logError } from '../../app/logger';
 import { checkConnection } from '../../app/utils/connection';
+import { checkSent } from '../../app/utils/unsent-changes';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -16,6 +17,7 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
   demandAccess(canStart('Emails'));
   demandDone(checkConnection('action_button_compose'));
   const isOnShow = app.controller.layoutManager.watchShown();
+  demandDone(await checkSent([model]));
   const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {
     emailToData: { formulaElement: emailToFormula, validFormula: true, validationMessage: '' },
     emailToField: true,

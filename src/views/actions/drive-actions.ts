@@ -31,7 +31,8 @@ export const copyAllDocumentsActions = buildRows('right-menu-list', (provider) =
   name: `sync-all-documents-to-${provider}`,
   isOnlineOnly: true,
   describe: () => ({ label: getLabel(`LBL_SYNC_ALL_TO_${provider.toUpperCase()}_BUTTON_LABEL`) }),
-  handler: (_view: ActionView, documents: BeanCollection) => copyDocuments(provider, documents.link?.bean),
+  handler: (_view: ActionView, documents: BeanCollection) =>
+    copyDocuments(provider, documents.link?.bean, documents),
 }));
 
 const getLabel = (label: string): string => app.lang.get(label, 'Documents');
@@ -46,10 +47,10 @@ function showsDrive(module: string | undefined, provider: CloudDriveProvider): b
 
 async function copyDocuments(
   provider: CloudDriveProvider,
-  owner?: { module: string; id?: string },
-  document?: TarvoBean,
+  owner: { module: string; id?: string } | undefined,
+  subject: TarvoBean | BeanCollection,
 ): Promise<void> {
   if (!owner) return;
   const area = await app.areas.loadForUser('dashlets');
-  await area?.copyDocuments(provider, owner, document);
+  await area?.copyDocuments(provider, owner, subject);
 }

@@ -1,6 +1,7 @@
 import { compact } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { checkConnection } from '../../app/utils/connection';
+import { checkSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
@@ -25,7 +26,7 @@ type Subject = TarvoBean | BeanCollection;
  * Lets the user choose a format and a template. The server then creates the document, which appears in the list later.
  */
 export async function mergeDocument(subject: Subject): Promise<void> {
-  if (!checkConnection('merge-offline')) return;
+  if (!(await canMerge(subject))) return;
   const way = await chooseWay();
   if (!way) return;
   app.analyticsPendo.trackEvent('docMerge_docMerge');
@@ -36,6 +37,11 @@ export async function mergeDocument(subject: Subject): Promise<void> {
   if (isOnShow()) app.controller.navigate(MERGES);
   const messages = app.lang.get('LBL_MERGE_REFRESH', MERGES);
   app.alert.show('merge_sync', { level: 'info', messages, autoClose: true, autoCloseDelay: 5000 });
+}
+
+async function canMerge(subject: Subject): Promise<boolean> {
+  const records = subject instanceof BeanCollection ? subject.models : [subject];
+  return checkConnection('merge-offline') && (await checkSent(records));
 }
 
 async function chooseWay(): Promise<MergeWay | undefined> {
@@ -72,7 +78,7 @@ export async function performDocMerge(
   way: MergeWay,
   template: Attributes,
 ): Promise<boolean> {
-  if (!checkConnection('merge-offline')) return false;
+  if (!(await canMerge(subject))) return false;
   app.alert.dismiss(FAILURE);
   const mergeType = getMergeType(way, template, subject instanceof BeanCollection);
   if (!mergeType) {

@@ -2,7 +2,7 @@ import { compact, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection } from '../../app/utils/connection';
-import { findUnsentDocument } from '../../app/utils/unsent-file';
+import { checkFilesSent } from '../../app/utils/unsent-changes';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -453,8 +453,8 @@ export class EmailComposeView extends NotesEditView {
     const open = this.model?.getRecords(ATTACHMENTS)?.filter(isOpen) ?? [];
     if (!open.length) return undefined;
     if (!checkConnection('send_email_warning')) return 'cancelled';
-    const name = await findUnsentDocument(open.map((each) => String(each.get('korvel_document_id'))));
-    return name ? this.#refuse('LBL_MOBILE_DOCUMENT_FILE_WAITS', { name }) : undefined;
+    const isReady = await checkFilesSent(open.map((each) => String(each.get('korvel_document_id'))));
+    return isReady ? undefined : 'cancelled';
   }
 
   async #checkBeforeSending(): Promise<SaveStop | undefined> {

@@ -1,6 +1,7 @@
 import { debounce } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
+import { checkSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -19,6 +20,7 @@ const LONGEST_WAIT = 60_000;
 
 /** Downloads a record as a PDF that the server creates from a template. */
 export async function downloadPdf(record: TarvoBean, templateId: string): Promise<void> {
+  if (!(await checkSent([record]))) return;
   const getUrl = () => getAddress(record, templateId);
   if (hasNativeBridge()) {
     await downloadFile(getUrl, reportFailure);
@@ -30,6 +32,7 @@ export async function downloadPdf(record: TarvoBean, templateId: string): Promis
 
 /** Opens an email to the company that the record bills, with the record's PDF attached. */
 export async function mailPdf(record: TarvoBean, templateId: string): Promise<void> {
+  if (!(await checkSent([record]))) return;
   app.overlayManager.show(COVER);
   app.alert.show(COVER, { level: 'load', messages: app.lang.get('LBL_LOADING'), closeable: false });
   try {

@@ -1,4 +1,4 @@
-import { findUnsentDocument } from '../../../../app/utils/unsent-file';
+import { findUnsentDocument } from '../../../../app/utils/unsent-changes';
 import { HttpError } from '../../../../framework/api/http-error';
 import { app } from '../../../../framework/app';
 import type { BeanCollection } from '../../../../framework/records/bean-collection';

@@ -1,0 +1,42 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { copyDocuments } from '../../dashlets/drives/copy-documents';
+import { signDocuments } from '../../dashlets/signatures/sign-documents';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import { performDocMerge } from '../document-merges/merge-document';
+import { downloadPdf, mailPdf } from '../record-pdfs/record-pdf';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  Object.assign(app, { offline: undefined });
+});
+
+const create = (module: string) => app.data.createBean(module, { id: 'r1', name: 'Ovens' });
+const owner = { module: 'Accounts', id: 'a1' };
+
+test.each<[what: string, use: () => Promise<unknown>]>([
+  ['a PDF', () => downloadPdf(create('Quotes'), 'standard')],
+  ['a PDF in an email', () => mailPdf(create('Quotes'), 'standard')],
+  ['a letter', () => performDocMerge(create('Quotes'), 'merge', { file_ext: 'docx' })],
+  ['a document on a drive', () => copyDocuments('google', owner, create('Documents'))],
+  [
+    'all documents on a drive',
+    () => copyDocuments('google', owner, app.data.createBeanCollection('Documents', [{ id: 'r1' }])),
+  ],
+  ['an envelope', () => signDocuments({ parentModule: 'Accounts', documents: ['r1'] })],
+])(
+  'tells the user that the phone still has changes, instead of using the old version for %s',
+  async (_what, use) => {
+    const network = startApp();
+    const fetch = vi.fn();
+    vi.stubGlobal('fetch', fetch);
+    const log = { findUnsent: async () => new Set(['r1']), hasUnsentParts: async () => false };
+    const storage = { log, records: { read: async () => ({ name: 'Ovens' }) } };
+    const overlayManager = { show() {}, hide() {} };
+    Object.assign(app, { network: { type: 'wifi' }, offline: { storage }, overlayManager });
+    await use();
+    expect(vi.mocked(app.alert.show).mock.lastCall?.[1]?.messages).toContain('“Ovens”');
+    expect(network.sent).toEqual([]);
+    expect(fetch).not.toHaveBeenCalled();
+  },
+);
