@@ -1,7 +1,7 @@
 import { mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { isFileType } from '../../../framework/metadata/field-types';
-import { OWNERS } from '../../../framework/records/parts';
+import { existsByItself, OWNERS } from '../../../framework/records/parts';
 import { deleteFileEntries, deleteFilesOfRecord } from '../../sql/file-statements';
 import { getShownColumns } from '../../sql/links';
 import {
@@ -98,18 +98,18 @@ async function readNaming(session: StorageSession, { _tx_bean_id }: LogRow): Pro
 }
 
 /**
- * Removes what was made for a new record and can't exist without it, such as the line items of a deal, unless it belongs to
- * another one by now.
+ * Removes what was made for a new record and can't exist without it, such as its comments or the line items of a deal, unless
+ * those belong to another one by now.
  */
 async function removeNewParts(session: StorageSession, owner: LogRow): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = owner;
   const present = await listParts(session, module, id);
-  const parts = (await readNaming(session, owner)).filter(
-    (row) =>
-      row._tx_action === SyncActions.CREATE &&
-      OWNERS[row._tx_bean_module] === module &&
-      present.includes(row._tx_bean_id),
-  );
+  const isPart = (row: LogRow) =>
+    OWNERS[row._tx_bean_module]
+      ? OWNERS[row._tx_bean_module] === module && present.includes(row._tx_bean_id)
+      : row._tx_related_id === id && !existsByItself(row._tx_bean_module);
+  const naming = await readNaming(session, owner);
+  const parts = naming.filter((row) => row._tx_action === SyncActions.CREATE && isPart(row));
   for (const part of parts) await undo(session, part);
 }
 
