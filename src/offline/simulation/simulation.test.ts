@@ -68,6 +68,13 @@ const LOSSES: Step['do'][] = [
   ...(['theirEdit', 'theirEdit', 'theirDelete', 'theirMove', 'theirRights', 'otherPhone'] as const),
 ];
 
+/** The user opens records from each other, changes them and gives them away, while some links end. */
+const LINKS: Step['do'][] = [
+  ...(['editRelated', 'editRelated', 'editRelated', 'editRelated', 'editRelated', 'createRelated'] as const),
+  ...(['link', 'link', 'unlink', 'move', 'again', 'undo', 'network', 'network', 'network', 'tick'] as const),
+  ...(['theirMove', 'theirLink', 'theirDelete', 'theirRights', 'theirOwn'] as const),
+];
+
 /** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
   { do: 'create', a: 0, b: 2 },
@@ -179,6 +186,12 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'createRelated', a: 0, b: 2 },
     { do: 'undo', a: 0, b: 0 },
     { do: 'network', a: 0, b: 0 },
+  ],
+  'a new account is undone after the user has commented on it': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'create', a: 0, b: 0 },
+    { do: 'comment', a: 2, b: 0 },
+    { do: 'undo', a: 0, b: 0 },
   ],
   'a deletion is refused after the record was marked as a favorite': [
     { do: 'hold', a: 0, b: 0 },
@@ -346,6 +359,7 @@ test.each([
   ['a quote is worth as much as its line items', QUOTES],
   ["a colleague's work is only replaced when the user says so", CONFLICTS],
   ['what the phone does not know is not taken for empty', LISTED],
+  ['a record is there whatever link has led to it, and goes to its last owner', LINKS],
   ['what may have arrived is neither repeated nor undone unseen', LOSSES],
 ])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(

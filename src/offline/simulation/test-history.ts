@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, map, mapValues, range, remove, some, sum, sumBy, uniq } from 'lodash-es';
+import { isEmpty, isEqual, map, mapValues, pick, range, remove, some, sum, sumBy, uniq } from 'lodash-es';
 import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -55,6 +55,15 @@ const PATHS = [
   { module: 'Contacts', link: 'notes', relatedModule: 'Notes' },
 ];
 
+/** Links in whose lists users open records that exist already. */
+const LISTS = [
+  ...PATHS,
+  { module: 'Contacts', link: 'accounts', relatedModule: 'Accounts' },
+  { module: 'Accounts', link: 'opportunities', relatedModule: 'Opportunities' },
+];
+
+const [USER, COLLEAGUE] = ['user-sally', 'user-lin'];
+
 const FAULTS: Fault[] = [
   { cut: 'before' },
   { cut: 'after' },
@@ -91,6 +100,8 @@ export class History {
   readonly #seen = new Map<TestPhone, Set<unknown>>();
   /** Whether the user has last made the record a favorite, by its id. */
   readonly stars = new Map<string, boolean>();
+  /** Whom the user has last given each record to, by its id. */
+  readonly owners = new Map<string, string>();
   /** The amounts of deals that were entered without line items, by their id. */
   readonly enteredAmounts = new Map<string, number>();
   /** Records that a phone gets only through a download, by module. */
@@ -151,7 +162,8 @@ export class History {
   async #begin(): Promise<void> {
     for (const module of ['Accounts', 'Accounts', 'Contacts', 'Notes']) {
       const id = `s${this.records.length}`;
-      await this.server.act(`POST ${module}`, { id, [nameOf(module)]: this.write('server') });
+      const values = { [nameOf(module)]: this.write('server'), assigned_user_id: USER };
+      await this.server.act(`POST ${module}`, { id, ...values });
       this.records.push({ module, id });
     }
     this.phone = await TestPhone.create(this.server);
@@ -277,6 +289,7 @@ export class History {
   /** The record keeps what colleagues have entered. A question can be about some fields only, which it names. */
   #noteDiscarded(row: LogRow, question: string, left: string): void {
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
+    this.owners.delete(id);
     for (const write of this.writes) {
       const { field = '', text } = write;
       if (!text || !JSON.stringify(row).includes(`"${text}"`) || left.includes(`"${text}"`)) continue;
@@ -304,6 +317,7 @@ export class History {
     const left = await this.readOther();
     for (const write of this.writes) write.isUndone ||= !this.#isSafe(write, left);
     this.stars.clear();
+    this.owners.clear();
   }
 
   // Checks after every step
@@ -414,11 +428,15 @@ export class History {
 
   async #checkWaitingLinks(log: LogRow[], when: string): Promise<void> {
     const pairs = new Map<string, LogRow>();
-    for (const row of log) if (row._tx_related_id) pairs.set(`${row._tx_related_id} ${row._tx_bean_id}`, row);
-    // A new line item may have been moved to another deal since.
     for (const row of log) {
-      const { before } = (!isLinkRow(row) && row._tx_updated_fields?.opportunity_id) || {};
-      if (before) pairs.delete(`${before} ${row._tx_bean_id}`);
+      const { _tx_bean_id: id, _tx_related_id: relatedId } = row;
+      if (row._tx_action !== SyncActions.UPDATE) {
+        if (relatedId) pairs.set(`${relatedId} ${id}`, row);
+        continue;
+      }
+      // A form may have chosen another partner since.
+      for (const change of Object.values(pick(row._tx_updated_fields, 'opportunity_id', 'account_id')))
+        for (const partner of [change?.before, change?.after]) pairs.delete(`${partner} ${id}`);
     }
     for (const row of pairs.values()) {
       const { _tx_bean_id: relatedId, _tx_related_module: module, _tx_related_id: id, _tx_link: link } = row;
@@ -508,6 +526,7 @@ export class History {
     await this.#exchangeAll();
     await this.#checkPhone();
     this.#checkServer();
+    await this.#checkRefused();
     if (this.#other) {
       await this.changePhone();
       await this.#exchangeAll();
@@ -542,6 +561,7 @@ export class History {
     await this.#checkLog();
     if (!this.#other) this.#checkOrder();
     await this.#checkStars();
+    await this.#checkOwners();
     await this.#checkDevice();
     await this.#checkDeals();
     await this.#checkDownload();
@@ -557,12 +577,36 @@ export class History {
     if (!hasLosses) expect(lacking, 'changes that lack a required value').toEqual([]);
     const missing: string[] = [];
     const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));
+    // A record only goes to a colleague when the user has dealt with its refused changes.
+    const isOfRefused = ({ _tx_bean_id: id, _tx_updated_fields: changes }: LogRow) =>
+      Object.keys(changes ?? {}).join() === 'assigned_user_id' &&
+      log.some((row) => isFailed(row) && [row._tx_bean_id, row._tx_related_id].includes(id));
     const stuck = log.filter((row) => {
-      const isExplained = isFailed(row) || needsMissing(row);
+      const isExplained = isFailed(row) || needsMissing(row) || isOfRefused(row);
       if (isExplained && row._tx_action === SyncActions.CREATE) missing.push(row._tx_bean_id);
       return !isExplained;
     });
     expect(stuck, 'changes that are never sent').toEqual([]);
+  }
+
+  /** What was refused is accepted when the cause is gone, unless something that it names was deleted. */
+  async #checkRefused(): Promise<void> {
+    const { records } = this.server.crm;
+    for (const module of KEPT) for (const record of records.all(module)) record._acl = undefined;
+    for (const { _tx_bean_module: module, _tx_bean_id: id } of await this.phone.readLog())
+      await this.phone.layers.storage.log.tryAgain({ module, id });
+    await this.#exchangeAll();
+    const log = await this.phone.readLog();
+    const deleted = KEPT.flatMap((module) =>
+      [...records.withDeleted(module)].filter((record) => record.deleted),
+    );
+    // The user may not delete accounts.
+    const unwanted = log.filter(
+      (row) => row._tx_action === SyncActions.DELETE && row._tx_bean_module === 'Accounts',
+    );
+    const reasons = [...map(deleted, 'id'), ...map(unwanted, '_tx_bean_id')];
+    const left = log.filter((row) => !reasons.some((id) => JSON.stringify(row).includes(`"${id}"`)));
+    expect(left, 'changes that are refused for good').toEqual([]);
   }
 
   #checkOrder(): void {
@@ -614,6 +658,15 @@ export class History {
       const star = this.stars.get(id);
       if (star === undefined || this.#isGone(id) || log.includes(`"${id}"`)) continue;
       expect(marks.marked('my_favorite', 'user-sally', module).has(id), `the star of ${id}`).toBe(star);
+    }
+  }
+
+  async #checkOwners(): Promise<void> {
+    const log = JSON.stringify([await this.phone.readLog(), await this.readOther()]);
+    const given = this.records.filter(({ id }) => this.owners.has(id) && !log.includes(`"${id}"`));
+    for (const { module, id } of given) {
+      const record = this.server.crm.records.find(module, id);
+      if (record) expect(record.assigned_user_id, `the owner of ${id}`).toBe(this.owners.get(id));
     }
   }
 
@@ -727,10 +780,14 @@ const steps = {
     const field = nameOf(path.relatedModule);
     const text = history.write();
     history.records.push({ module: path.relatedModule, id });
-    const target = { id: owner.id, link: path.link, related: { id, [field]: text } };
+    const assigned_user_id = b > 5 ? COLLEAGUE : USER;
+    const target = { id: owner.id, link: path.link, related: { id, [field]: text, assigned_user_id } };
     await history.ask(
       (callbacks) => app.api.relationships('create', owner.module, target, {}, callbacks),
-      () => history.writes.push({ ids: [id], field, text }),
+      () => {
+        history.writes.push({ ids: [id], field, text });
+        history.owners.set(id, assigned_user_id);
+      },
     );
   },
 
@@ -858,6 +915,45 @@ const steps = {
           history.writes.push({ ids: [id], field, text, isUndone });
       },
     );
+  },
+
+  /** Changes a record that was opened from the list of another one: a text, the owner, or both. */
+  async editRelated(history: History, a: number, b: number): Promise<void> {
+    const record = history.pick(
+      history.records.filter(({ module }) => some(LISTS, { relatedModule: module })),
+      a,
+    );
+    const seen = record && (await history.openForm(record));
+    if (!seen) return;
+    const { module, id } = record;
+    const text = b % 3 ? history.write() : '';
+    const owner = b % 3 === 1 ? '' : b % 4 ? COLLEAGUE : USER;
+    const field = nameOf(module);
+    const values = { id, ...(text && { [field]: text }), ...(owner && { assigned_user_id: owner }) };
+    if (text) history.touched.add(`${id} ${field}`);
+    if (owner) history.owners.delete(id);
+    const isUndone = history.isUnwanted(id);
+    await saveThroughList(history, record, values, seen, () => {
+      if (text) history.writes.push({ ids: [id], field, text, isUndone });
+      if (owner) history.owners.set(id, owner);
+    });
+  },
+
+  /** Chooses another account for a contact, perhaps in a form that was opened from the present one. */
+  async move(history: History, a: number, b: number): Promise<void> {
+    const [account, contact] = pickPair(history, a, b);
+    const shown = account && (await history.open(account));
+    const seen = shown && contact && (await history.openForm(contact));
+    if (!seen) return;
+    const values = { id: contact.id, account_id: account.id, account_name: shown.name };
+    await saveThroughList(history, contact, values, seen);
+  },
+
+  /** The user tries to send a refused change again. */
+  async again({ phone }: History, a: number): Promise<void> {
+    const failed = (await phone.readLog()).filter(isFailed);
+    const { _tx_bean_module: module = '', _tx_bean_id: id } = failed[a % failed.length] ?? {};
+    if (id) await attempt(phone.layers.storage.log.tryAgain({ module, id }));
   },
 
   /** Adds a tag to those that the form shows. */
@@ -1061,6 +1157,12 @@ const steps = {
     history.server.setRights(right ? { [module]: { [right]: 'no' } } : {});
   },
 
+  /** From now on, the user may only edit their own records, or all again. */
+  async theirOwn(history: History, a: number): Promise<void> {
+    const rights = { edit: 'owner', delete: 'owner' } as const;
+    history.server.setRights(a % 3 ? Object.fromEntries(MODULES.map((module) => [module, rights])) : {});
+  },
+
   /** An administrator closes a field to the user, or opens it again. */
   async theirLock(history: History, a: number, b: number): Promise<void> {
     const record = history.pick(history.records, a);
@@ -1197,6 +1299,7 @@ const isFailedNew = (rows: LogRow[], id: string) =>
 
 function noteUndone(history: History, row: LogRow, left: LogRow[], isTakenBack?: boolean): void {
   history.stars.delete(row._tx_bean_id);
+  history.owners.delete(row._tx_bean_id);
   const isNew = row._tx_action === SyncActions.CREATE;
   // The record can't be used from now on, and no waiting change may refer to it.
   if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);
@@ -1205,7 +1308,9 @@ function noteUndone(history: History, row: LogRow, left: LogRow[], isTakenBack?:
   }
   const values = isLinkRow(row) ? [] : map(row._tx_updated_fields, 'after');
   for (const write of history.writes) {
-    const isValue = write.text && JSON.stringify(values).includes(`"${write.text}"`);
+    // Other records can show the name of this one.
+    const isOfRow = write.ids.includes(row._tx_bean_id);
+    const isValue = isOfRow && write.text && JSON.stringify(values).includes(`"${write.text}"`);
     const isOther =
       !write.text && write.ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id));
     if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id)))
@@ -1273,6 +1378,36 @@ async function changeLink(
       for (const write of history.writes) if (isEqual(write.ids, ids)) write.isUndone = true;
       history.writes.push({ ids, line: `${verb} Accounts/${account.id}/link/contacts/${contact.id}` });
     },
+  );
+}
+
+/** Saves a form through the list from which it was opened, if the record is in any. */
+async function saveThroughList(
+  history: History,
+  { module, id }: KnownRecord,
+  related: Attributes & { id: string },
+  seen: Attributes,
+  onSuccess?: () => void,
+): Promise<void> {
+  const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') }, seen };
+  const lists = LISTS.filter(({ relatedModule }) => relatedModule === module).flatMap((path) =>
+    history.of(path.module).map((owner) => ({ ...path, id: owner.id })),
+  );
+  for (const path of lists) {
+    const list = await history.ask((callbacks) =>
+      app.api.relationships('read', path.module, path, {}, callbacks),
+    );
+    if (!some(listOf(list?.records), { id })) continue;
+    const target = { ...pick(path, 'id', 'link'), relatedId: id, related };
+    await history.ask(
+      (callbacks) => app.api.relationships('update', path.module, target, {}, callbacks, options),
+      onSuccess,
+    );
+    return;
+  }
+  await history.ask(
+    (callbacks) => app.api.records('update', module, related, {}, callbacks, options),
+    onSuccess,
   );
 }
 
