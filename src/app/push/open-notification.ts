@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { Context } from '../../framework/records/context';
 import { membersOf } from '../../framework/utils/members';
 
 const RECORD_TYPES = ['record_assigned', 'user_mentioned'];
@@ -11,18 +12,20 @@ export function openNotification(data: unknown): void {
   const [module, id] = [module_name, record_id].map((part) => encodeURIComponent(String(part)));
   const url = app.router.buildRoute(module, id);
   const isMention = notification_type === 'user_mentioned';
-  app.controller.openFromOutside({ url, ...(isMention && { data: { onAfterShow: missCommentLog } }) });
+  app.controller.openFromOutside({ url, ...(isMention && { data: { onAfterShow: openCommentLog } }) });
 }
 
 interface ShownView {
   _stringType?: string;
+  context: Context;
   getDisplayFields?(): { type?: string }[];
 }
 
-/** Users are mentioned in comments. Explains why the record's screen shows none if it has no comment log. */
-function missCommentLog(view: ShownView): Promise<boolean> | undefined {
+/** Users are mentioned in comments. Shows all of them, or explains why the record's screen has none. */
+function openCommentLog(view: ShownView): Promise<boolean> | undefined {
   if (view._stringType !== 'record-summary') return undefined;
   const hasLog = view.getDisplayFields?.().some(({ type }) => type === 'commentlog');
-  if (!hasLog) app.dialogs.showAlert(app.lang.get('LBL_NOTIFICATIONS_COMMENTLOG_MISSING'));
+  if (hasLog) view.context.set({ isCommentLogOpen: true });
+  else app.dialogs.showAlert(app.lang.get('LBL_NOTIFICATIONS_COMMENTLOG_MISSING'));
   return Promise.resolve(true);
 }

@@ -107,7 +107,16 @@ export class TarvoField extends Field {
   }
 
   protected override fill(markup: string): void {
-    keepFocus(this.$el, () => super.fill(markup));
+    keepFocus(
+      this.$el,
+      () => super.fill(markup),
+      (former) => this.findAgain(former),
+    );
+  }
+
+  /** Finds the replacement of a control after a render. By default, that is the one in the same place. */
+  protected findAgain(_former: Element): HTMLElement | undefined {
+    return undefined;
   }
 
   protected override finish(): void {

@@ -53,6 +53,21 @@ test('rejects an empty comment; shows any other at once and sends only the comme
   expect([method, others, commentlog_link.create[0].entry]).toEqual(['PUT', { id: 'o1' }, 'New <b>']);
 });
 
+test('opens a long log at the comment that the user has just written, until they close it', async () => {
+  await open(12);
+  const write = async (text: string) => {
+    await page.getByText('Add a Comment').click();
+    await userEvent.fill(page.getByRole('textbox'), text);
+    await page.getByText('Done').click();
+    await expect.element(page.getByText(text)).toBeInViewport();
+  };
+  await write('Call first');
+  await page.getByText('Collapse').click();
+  expect(getTexts()).toHaveLength(5);
+  await page.getByRole('button', { name: 'Sort by' }).click();
+  await write('Call again');
+});
+
 test('a new comment stays when the answer to an older request arrives', async () => {
   await open(1);
   const record = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model;

@@ -3,7 +3,7 @@ import { type Mention, readMentions } from '../../app/utils/mentions';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import { type Attributes, FROM_SERVER } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER, type SetOptions } from '../../framework/records/model';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -33,7 +33,6 @@ interface ShownComment {
 
 /** The comments on a record, oldest first until the user reverses the order. */
 export class CommentLogField extends TarvoField {
-  isListExpanded = false;
   isDescSort = false;
   /** The visible comments, in display order. */
   comments: ShownComment[] = [];
@@ -46,6 +45,31 @@ export class CommentLogField extends TarvoField {
       'click .add-comment__button': this.onAddClick,
       ...own,
     });
+  }
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    this.listenTo(this.context, 'change:isCommentLogOpen', this.redraw);
+    this.listenTo(this.model, `change:${this.name}`, (_record, _log, options?: SetOptions) => {
+      if (options?.isWritten) this.#showNewest();
+    });
+  }
+
+  /** The user has written a comment, and wants to see it. */
+  #showNewest(): void {
+    this.isListExpanded = true;
+    const shown = this.$('.commentlog__comment').get();
+    const newest = shown.at(this.isDescSort ? 0 : -1);
+    requestAnimationFrame(() => newest?.scrollIntoView({ block: 'center' }));
+  }
+
+  /** The screen remembers this, because it can draw its fields again. */
+  get isListExpanded(): boolean {
+    return Boolean(this.context.get('isCommentLogOpen'));
+  }
+
+  set isListExpanded(isExpanded: boolean) {
+    this.context.set({ isCommentLogOpen: isExpanded });
   }
 
   get log(): MixedBeanCollection | undefined {
@@ -100,9 +124,14 @@ export class CommentLogField extends TarvoField {
     return 'detail';
   }
 
+  /** The log can have more comments than before, so its buttons aren't in the same place among the controls. */
+  protected override findAgain({ className }: Element): HTMLElement | undefined {
+    const [successor, ...others] = this.$(`button[class="${className}"]`).get();
+    return others.length ? undefined : successor;
+  }
+
   onExpandClick(): void {
     this.isListExpanded = !this.isListExpanded;
-    this.render();
   }
 
   onSortClick(): void {
@@ -178,7 +207,7 @@ function addComment(
     _link: LINK,
   });
   comment.newId = newId;
-  record.getRecords(field)?.add(comment);
+  record.getRecords(field)?.add(comment, { isWritten: true });
   return comment;
 }
 

@@ -40,6 +40,8 @@ export interface ContextAttributes extends Attributes {
   skipFetch?: boolean;
   /** The list from which a record screen was opened. */
   listCollection?: BeanCollection;
+  /** The comment log of the record shows all comments. */
+  isCommentLogOpen?: boolean;
 }
 
 export interface ChildContextOptions extends ContextAttributes {
