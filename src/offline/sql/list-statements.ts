@@ -21,6 +21,8 @@ export interface ListParameters {
   max_num?: number;
   /** Where to continue, instead of the offset. */
   place?: ListPlace;
+  /** Records with equal values stay in the order in which the device has got them: that of the server's answer. */
+  isAsReceived?: boolean;
 }
 
 /** The place after some records that are on show. */
@@ -63,7 +65,7 @@ function selectPage(
   source: { join: string; columns: string[]; condition: Condition },
 ): SqlStatement {
   const { table, maxQueryResult } = subject;
-  const { order_by, place, max_num = maxQueryResult } = parameters;
+  const { order_by, place, isAsReceived, max_num = maxQueryResult } = parameters;
   const offset = place ? 0 : (parameters.offset ?? 0);
   const columns = [...table.columns.map((column) => `d.${ident(column)}`), ...source.columns];
   const where = allOf([
@@ -75,7 +77,7 @@ function selectPage(
   return {
     sql:
       `SELECT ${columns.join(', ')} FROM ${ident(table.name)} AS d${source.join}` +
-      ` WHERE ${where?.sql} ORDER BY ${buildOrderBy(table, order_by)} LIMIT ?, ?`,
+      ` WHERE ${where?.sql} ORDER BY ${buildOrderBy(table, order_by, isAsReceived)} LIMIT ?, ?`,
     params: [...(where?.params ?? []), Number(offset), Number(max_num)],
   };
 }
@@ -100,12 +102,12 @@ export function buildSearchQuery({ table, searchFields }: ListSubject, q?: strin
 
 const OTHER_COLUMNS: Record<string, string> = { date_modified: '_client_date_modified', email: 'email1' };
 
-/** Sorts by the requested columns; then by id, so that pages follow each other. */
-export function buildOrderBy(table: ModuleTable, orderBy?: string): string {
-  const columns = [...listSortColumns(table, orderBy), { column: 'id', isDown: false }];
-  return columns
-    .map(({ column, isDown }) => `${getSortKey(table, column)} COLLATE NOCASE${isDown ? ' DESC' : ''}`)
-    .join(', ');
+/** Sorts by the requested columns; then by id or as received, so that pages follow each other. */
+function buildOrderBy(table: ModuleTable, orderBy?: string, isAsReceived = false): string {
+  const columns = listSortColumns(table, orderBy).map(
+    ({ column, isDown }) => `${getSortKey(table, column)} COLLATE NOCASE${isDown ? ' DESC' : ''}`,
+  );
+  return [...columns, isAsReceived ? 'd.rowid' : 'd."id"'].join(', ');
 }
 
 interface SortColumn {

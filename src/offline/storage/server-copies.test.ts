@@ -98,6 +98,23 @@ test('the guests of a meeting are stored with it in their order, and removed wit
   expect(await listGuests()).toEqual(['contacts/ann']);
 });
 
+test('comments from the same second stay in the order in which they were written', async () => {
+  const write = (...ids: string[]) =>
+    ids.map((id) => ({ _link: 'commentlog_link', id, entry: id, date_entered: SERVER_TIME }));
+  const deal = { id: 'o1', name: 'Oven', commentlog: { records: write('c9', 'c5'), next_offset: -1 } };
+  await storage.copies.saveRecords({ module: 'Opportunities', records: [deal], isWhole: true });
+  for (const comment of write('c7', 'c1')) {
+    await storage.changes.update('Opportunities', { id: 'o1', commentlog_link: { create: [comment] } });
+  }
+  const stored = await storage.records.read('Opportunities', 'o1');
+  expect(listOf(stored?.commentlog).map((comment) => membersOf(comment).entry)).toEqual([
+    'c9',
+    'c5',
+    'c7',
+    'c1',
+  ]);
+});
+
 test.each<[why: string, next: object, change: () => unknown, isKnown: boolean]>([
   ['the server has sent all', {}, () => {}, true],
   ['there are more to come', { contacts: 1 }, () => {}, false],

@@ -238,6 +238,8 @@ export class SqlStoredRecords implements StoredRecords {
         offset: offset[link.name] ?? 0,
         max_num,
         order_by: orderText,
+        // Several comments can be from the same second.
+        isAsReceived: true,
       }),
     );
     const answers = await this.#session.read(selects);
