@@ -129,8 +129,21 @@ journey(
     await convert();
     await page.getByText('The lead is not converted yet').waitFor();
     await app.recover();
+    // The connection breaks right after the conversion.
+    let isLast = false;
+    await page.route(/\/rest\//, (route) => {
+      if (isLast) return route.abort();
+      isLast = route.request().url().includes('/convert');
+      return route.fallback();
+    });
     await convert();
     await page.getByText('You successfully converted the lead').waitFor();
+    const readStatus = () =>
+      page.evaluate(async () => {
+        const { offline } = Reflect.get(window, 'app') as App;
+        return (await offline?.storage?.records.read('Leads', 'lead-3'))?.status;
+      });
+    expect(await readStatus()).toBe('Converted');
     const sally = await signInAt(app.address, 'sally');
     const { body } = await sally.send('GET RevenueLineItems', { query: { filter: [{ name: 'Gas kiln' }] } });
     const deal = { opportunity_name: 'Kiln', account_name: 'Juniper Tiles' };

@@ -1,8 +1,10 @@
 import { isEqual } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
+import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { sendWaitingChanges } from '../../app/utils/send-waiting-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import type { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -37,7 +39,7 @@ export class ConversionRun {
     if (lead.status === CONVERTED) return this.findConverter(lead, wish);
     // A colleague may have corrected it while the user was choosing.
     plan.lead = app.data.createBean('Leads', lead);
-    const deleted = await takeDeletedLinks(plan.getExisting());
+    const deleted = await takeDeletedLinks(plan.getExisting(), tellOfLostChoice);
     plan.remove(deleted);
     return deleted.length ? undefined : this.#send(wish);
   }
@@ -105,6 +107,13 @@ export class ConversionRun {
       return this.findConverter(lead, wish);
     }
   }
+}
+
+/** The user can choose another record at once, so this doesn't stay until they have closed it. */
+function tellOfLostChoice(record: Bean): void {
+  const names = { module: app.lang.getModuleName(record.module), name: nameInSentence(record) };
+  const messages = app.lang.get('WARN_MOBILE_LINK_LOST', undefined, names);
+  app.alert.show(`lost_choice_${record.id}`, { level: 'warning', messages, autoClose: true });
 }
 
 /** Reads a record from the server, and not from the device. */

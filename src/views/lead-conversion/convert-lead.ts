@@ -42,12 +42,14 @@ interface LeadScreen {
 
 /** Opens the screen for converting a lead. */
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
+  // With its new account, the lead may have left the one through which the user has opened it.
+  const relate = false;
   await openConversion(lead, {
     onConverted() {
       lead.set('status', CONVERTED);
-      if (view instanceof RecordCardView) lead.fetch();
+      if (view instanceof RecordCardView) lead.fetch({ relate });
     },
-    refreshLead: () => lead.fetch({ view: 'detail', backgroundSync: true }),
+    refreshLead: () => lead.fetch({ view: 'detail', backgroundSync: true, relate }),
   });
 }
 

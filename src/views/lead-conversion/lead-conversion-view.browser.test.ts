@@ -237,18 +237,24 @@ test('says which of the chosen records is gone, and lets the user choose again',
   await expect.poll(getChoices).toEqual(['351']);
 });
 
-test('asks the server what has become of a lead when the user leaves after a lost answer', async () => {
+test.each([
+  ['after a lost answer', 502],
+  ['after a colleague was faster', undefined],
+])('asks the server what has become of a lead when the user leaves %s', async (_when, failure) => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
   const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
   if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
   const conversion = wizard.convert();
   press('Yes');
-  await network.answer('Leads/l1?', LEAD);
-  await network.answer('Leads/l1/convert', {}, 502);
+  await network.answer('Leads/l1?', { ...LEAD, status: failure ? 'New' : 'Converted' });
+  if (failure) await network.answer('Leads/l1/convert', {}, failure);
   await conversion;
+  const count = network.sent.length;
   app.controller.goBack();
-  expect(await network.next('Leads/l1?')).toBeDefined();
+  await expect
+    .poll(() => network.sent.slice(count).map(({ url }) => url))
+    .toEqual([expect.stringContaining('Leads/l1?')]);
 });
 
 test('reports no crash when the session ends during the search for duplicates', async () => {
