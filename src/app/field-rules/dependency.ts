@@ -1,5 +1,6 @@
 import { ExpressionParser } from '../../expressions/index';
 import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 
 const parser = new ExpressionParser();
@@ -50,6 +51,11 @@ export function readDependency(definition: unknown): Dependency {
     actions: readActions(actions),
     notActions: readActions(notActions),
   };
+}
+
+/** Whether only related records trigger a rule, apart from loading the record. */
+export function isOnlyAboutLinks({ isOnLoad, triggerFields }: Dependency, record: TarvoBean): boolean {
+  return isOnLoad && triggerFields.every((name) => record.getFieldDefinition(name)?.type === 'link');
 }
 
 /** Reads a list of names, or a single one. Servers send a list with gaps as an object. */

@@ -11,7 +11,7 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { assignToUserName } from './actions';
 import type { AbstractAction } from './added-actions';
-import { type ActionDefinition, readDependency } from './dependency';
+import { type ActionDefinition, isOnlyAboutLinks, readDependency } from './dependency';
 import { startListRules } from './list-rules';
 import { RecordContext } from './record-context';
 import { RecordRules } from './record-rules';
@@ -52,8 +52,18 @@ export class DorvaneExpressionContext extends RecordContext {
     if (this.model) new RecordRules(this.model, this.#runner, this.#listener).start();
     else if (this.collection)
       startListRules(this.collection, this.view.fieldStates, this.#runner, this.#listener);
-    // Extensions can change what the rules have given a new record.
-    if (this.model?.isNew() && this.view instanceof Emitter) this.view.trigger('korvellogic:initialize');
+    const { view } = this;
+    if (!(view instanceof Emitter)) return;
+    this.#tellOfStart(view);
+    this.#listener.listenTo(view, 'render', () => this.#tellOfStart(view));
+  }
+
+  /** Extensions can change what each rule has given a new record, or has done because of its related records. */
+  #tellOfStart(view: Emitter): void {
+    const record = this.model;
+    if (!record) return;
+    for (const rule of this.#runner.rules)
+      if (record.isNew() || isOnlyAboutLinks(rule, record)) view.trigger('korvellogic:initialize');
   }
 
   dispose(): void {

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ExpressionParser } from '../../expressions/index';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { Emitter } from '../../framework/emitter';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { startApp } from '../../test-app';
@@ -616,3 +617,34 @@ test("an extension's action in a list keeps one listener for each record, until 
   item.set('next_step', 'Write');
   expect(listener).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ['each rule of a new record', undefined, 3],
+  ['rules about links of a present one', '1', 1],
+  ['no rule', undefined, 0],
+])(
+  'tells extensions of %s when the view starts, and after each time that it is drawn',
+  (_what, id, count) => {
+    const rules = [
+      { ...always, triggerFields: ['name'] },
+      { ...always, triggerFields: ['opportunities'] },
+      { trigger: 'true', triggerFields: ['opportunities'] },
+    ];
+    const view = Object.assign(new Emitter(), {
+      name: 'edit',
+      disposed: false,
+      onFieldStatesChange: vi.fn(),
+      isTyping: () => false,
+    });
+    const listener = vi.fn();
+    view.on('korvellogic:initialize', listener);
+    const context = new DorvaneExpressionContext(view, createItem({ id }));
+    context.initialize(count ? rules : []);
+    expect(listener).toHaveBeenCalledTimes(count);
+    for (const _time of [1, 2]) view.trigger('render');
+    expect(listener).toHaveBeenCalledTimes(3 * count);
+    context.dispose();
+    view.trigger('render');
+    expect(listener).toHaveBeenCalledTimes(3 * count);
+  },
+);
