@@ -60,6 +60,12 @@ test.each([
   expect(draw({ value, tags })).toBe(shown);
 });
 
+test.each([null, undefined, '', 7])('a mention whose name is %o has the name in the text, if any', (name) => {
+  const tags = ['7', '8'].map((id) => ({ module: 'Users', id, name }));
+  const value = 'Hi @[Users:7:Ann] and @[Users:8:]';
+  expect(draw({ value, tags })).toBe(`Hi ${link('Users/7', 'Users', 'Ann')} and @[Users:8:]`);
+});
+
 test('a comment can lack its text or its mentions', () => {
   const comments = [{ value: null }, { value: 'Hi', tags: null }, { value: 'Hi', tags: {} }];
   expect(comments.map((each) => draw(each))).toEqual(['', 'Hi', 'Hi']);

@@ -1,11 +1,13 @@
 import type { HelperOptions } from 'handlebars';
 import Handlebars from 'handlebars/runtime';
-import { escapeRegExp, isPlainObject, toArray } from 'lodash-es';
+import { escapeRegExp, isString, toArray } from 'lodash-es';
 import { formatLinks, htmlEntitiesToString, stringToHtmlEntities } from '../../app/utils/markup';
+import { readMentions } from '../../app/utils/mentions';
 import { getModuleColorClass } from '../../app/utils/modules';
 import { truncateComment } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import { escapeHtml } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
 import { getLinkedModules, type RecordReference, writeSentence } from './activity-sentence';
 
 interface Comment {
@@ -45,7 +47,11 @@ function toMarkup(text: string): string {
 /** Finds the mentions in the text as it was written. In markup, one could lie in the address of a link. */
 function addMentions({ value, tags }: Comment): string {
   const text = value ?? '';
-  const links = new Map(toArray(tags).filter(isReference).flatMap(linkMarks));
+  const links = new Map(
+    toArray(tags)
+      .flatMap((tag) => findReferences(tag, text))
+      .flatMap(linkMarks),
+  );
   if (!links.size) return toMarkup(text);
   const marks = new RegExp(`(${[...links.keys()].map(escapeRegExp).join('|')})`);
   // Every second piece is a mention.
@@ -67,8 +73,11 @@ function linkMarks(tag: RecordReference): [mark: string, markup: string][] {
   return forms.map((form) => [`@[${module}:${id}:${form}]`, mention]);
 }
 
-function isReference(tag: unknown): tag is RecordReference {
-  return isPlainObject(tag);
+/** Some servers leave out a name that the text has. */
+function findReferences(tag: unknown, text: string): RecordReference[] {
+  const { module, id, name } = membersOf(tag);
+  if (isString(name) && name) return [{ module: String(module), id: String(id), name }];
+  return readMentions(text).filter((mention) => mention.module === module && mention.id === id);
 }
 
 function addPlace({ object }: Comment, value: string): string {
