@@ -6,6 +6,7 @@ test.each([
   ['attachment; filename="Oven; line.pdf"', 'Oven; line.pdf'],
   ['attachment; filename=oven.pdf; size=1', 'oven.pdf'],
   ["attachment; filename*=UTF-8''%C3%96fen%20%28neu%29.pdf", 'Öfen (neu).pdf'],
+  ["attachment; filename*=UTF-8'en'Baker's%20oven%20line.pdf", "Baker's oven line.pdf"],
   ['attachment', ''],
   [null, ''],
 ])('%s names the file "%s"', (disposition, name) => {

@@ -106,6 +106,6 @@ export function saveFile(file: File): void {
 /** The file name that the server suggests for a download. */
 export function readFileName(disposition: string | null): string {
   const [, mark, value = ''] = disposition?.match(/filename(\*?)=("[^"]*"|[^;]*)/i) ?? [];
-  // With the asterisk the name is encoded, and follows the name of its character set.
-  return mark ? decodeURIComponent(value.replace(/^.*'/, '')) : value.replaceAll('"', '').trim();
+  // With the asterisk the name is encoded, and follows its character set and language: UTF-8'en'
+  return mark ? decodeURIComponent(value.replace(/^[^']*'[^']*'/, '')) : value.replaceAll('"', '').trim();
 }

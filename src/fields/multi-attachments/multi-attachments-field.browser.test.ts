@@ -116,6 +116,7 @@ test('deletes the right attachment when the record has its own file before them'
 test.each([
   ['report.final.pdf', 'report.final', 'new', 'new.pdf'],
   ['.profile', '.profile', 'new', 'new'],
+  ['plan.txt', 'plan', ' ', 'plan.txt'],
 ])('the new file %s is renamed from "%s"', (name, offered, entered, renamed) => {
   const showPrompt = vi
     .spyOn(app.dialogs, 'showPrompt')

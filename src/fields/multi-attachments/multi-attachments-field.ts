@@ -226,7 +226,7 @@ export class MultiAttachmentsField extends SelectableListField {
       title: app.lang.get('LBL_ATTACHMENT_RENAME_TITLE'),
       defaultText: base,
       callback: ({ buttonIndex, input1 = '' }) => {
-        if (buttonIndex !== 2 || input1 === name) return;
+        if (buttonIndex !== 2 || !input1.trim() || input1 === name) return;
         // Other files may have arrived before this one.
         const field = getCurrentField(this);
         const place = field?.items.indexOf(item) ?? -1;
