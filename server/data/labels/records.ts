@@ -57,8 +57,8 @@ export const records = {
     'The document is being made. You find it under Document Merges.',
     'Das Dokument wird erstellt. Sie finden es unter „Erstellte Dokumente“.',
   ),
-  LBL_MOBILE_MERGE_UNCLEAR:
-    'Vielleicht ist das Dokument trotzdem entstanden. Sehen Sie unter „Erstellte Dokumente“ nach, bevor Sie es noch einmal versuchen.',
+  LBL_MOBILE_MAY_EXIST:
+    'Vielleicht hat es trotzdem geklappt. Sehen Sie unter „{{{place}}}“ nach, bevor Sie es noch einmal versuchen.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: texts(
     'The email could not be prepared.',
     'Die E-Mail konnte nicht vorbereitet werden.',

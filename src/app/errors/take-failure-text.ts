@@ -1,3 +1,4 @@
+import { compact } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isOnline } from '../utils/connection';
@@ -26,5 +27,11 @@ export function explainFailure(error: unknown): string {
   if (!(error instanceof HttpError)) return isOnline() ? '' : app.lang.get('ERR_MOBILE_INTERNET_UNAVAILABLE');
   // The request depends on a filter that the user chose. Signing in again wouldn't fix that.
   app.error.handleHttpError(error, undefined, { forceAlert: true, hasOwnFilter: true });
-  return takeFailureText();
+  return takeCreationFailure(error);
+}
+
+/** The same for a request that creates something: if it may have done so, another attempt would create a second one. */
+export function takeCreationFailure({ mayExistIn: place }: HttpError): string {
+  const warning = place && app.lang.get('LBL_MOBILE_MAY_EXIST', undefined, { place });
+  return compact([takeFailureText(), warning]).join(' ');
 }

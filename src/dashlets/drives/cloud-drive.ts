@@ -2,6 +2,7 @@ import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-provid
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { listOf, membersOf } from '../../framework/utils/members';
+import { awaitCreation } from '../../offline/requests/failures';
 import { ExplainedError } from '../base/explained-error';
 import {
   type FolderEntry,
@@ -215,7 +216,8 @@ export class CloudDrive {
       driveId,
       type: this.type,
     };
-    readOutcome(await callServer('create', buildAddress('createKorvelDocument'), data));
+    const creating = callServer('create', buildAddress('createKorvelDocument'), data);
+    readOutcome(await awaitCreation(app.lang.getModuleName('Documents', { plural: true }), creating));
   }
 
   /** Copies a document, or all documents of the record, into the record's folder. Returns the server's message. */
@@ -224,7 +226,7 @@ export class CloudDrive {
     const folder = path.at(-1);
     if (folder && !isFolderExisting(folder)) throw new ExplainedError(app.lang.get('LBL_FOLDER_NOT_FOUND'));
     const { module, id } = document ?? owner;
-    const answer = await callServer('create', buildAddress(document ? 'files/syncFile' : 'files/syncAll'), {
+    const copying = callServer('create', buildAddress(document ? 'files/syncFile' : 'files/syncAll'), {
       module,
       recordId: id,
       path: folder?.folderId ?? 'root',
@@ -232,6 +234,7 @@ export class CloudDrive {
       type: this.type,
       folderPath: path,
     });
+    const answer = await awaitCreation(path.map(({ name }) => name).join(' / '), copying);
     return readText(readOutcome(answer).message) ?? '';
   }
 }

@@ -2,6 +2,7 @@ import { explainFailure } from '../../app/errors/take-failure-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import { awaitCreation } from '../../offline/requests/failures';
 import { buildAddress } from './docusign';
 import { getText, notify } from './signature-texts';
 
@@ -17,18 +18,26 @@ export function readEnvelopeAnswer(answer: unknown): EnvelopeAnswer {
   return { ...members, hasFailed: !answer || members.status === 'error', message: String(message ?? '') };
 }
 
+interface EnvelopeTexts {
+  success?: string;
+  /** Replaces the server's message where that would say too little. */
+  failure?: string;
+  /** Where the user finds what the action creates. */
+  place?: string;
+}
+
 /**
- * Runs an action on an envelope on the server and shows the result. Returns nothing after a failure. `failure` replaces
- * the server's message where that would say too little.
+ * Runs an action on an envelope on the server and shows the result. Returns nothing after a failure.
  */
 export async function changeEnvelope(
   endpoint: string,
   data: object,
-  { success, failure }: { success?: string; failure?: string } = {},
+  { success, failure, place }: EnvelopeTexts = {},
 ): Promise<EnvelopeAnswer | undefined> {
   let message = '';
+  let isLasting = false;
   try {
-    const received = await app.data.syncAsync({
+    const running = app.data.syncAsync({
       loader: { method: 'create', url: buildAddress(endpoint), data },
       alerts: {
         // Keep the success message visible while the screen reloads.
@@ -39,13 +48,14 @@ export async function changeEnvelope(
         error: () => '',
       },
     });
-    const answer = readEnvelopeAnswer(received);
+    const answer = readEnvelopeAnswer(await (place ? awaitCreation(place, running) : running));
     if (!answer.hasFailed) return answer;
     message = answer.message;
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
     message = explainFailure(error);
+    isLasting = Boolean(error.mayExistIn);
   }
-  notify(failure || message || 'LBL_FAILED');
+  notify(failure || message || 'LBL_FAILED', 'error', { isLasting });
   return undefined;
 }

@@ -11,7 +11,7 @@ import { notify } from './signature-texts';
 export const envelopeActions = {
   'resend-envelope': changeOnServer('resendEnvelope', 'LBL_ENVELOPE_SENT'),
   'fetch-envelope': changeOnServer('updateEnvelope', 'LBL_DRAFT_CHANGED_SUCCESS'),
-  'fetch-completed': changeOnServer('getCompletedDocument', 'LBL_DOCUMENT_ADDED'),
+  'fetch-completed': changeOnServer('getCompletedDocument', 'LBL_DOCUMENT_ADDED', 'Documents'),
 
   async 'delete-envelope'(_card: ActionView, envelope: TarvoBean): Promise<void> {
     const question = app.lang.get('LBL_MOBILE_DELETE_CONFIRM', envelope.module);
@@ -22,9 +22,12 @@ export const envelopeActions = {
   },
 };
 
-function changeOnServer(endpoint: string, success: string) {
+/** `created` is the module in which the action creates a record. */
+function changeOnServer(endpoint: string, success: string, created?: string) {
   return async (card: ActionView, { id }: TarvoBean): Promise<void> => {
-    if (await changeEnvelope(endpoint, { id }, { success })) await card.loadData?.({ forceFetch: true });
+    const place = created && app.lang.getModuleName(created, { plural: true });
+    if (await changeEnvelope(endpoint, { id }, { success, place }))
+      await card.loadData?.({ forceFetch: true });
   };
 }
 

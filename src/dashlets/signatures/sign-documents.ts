@@ -2,6 +2,7 @@ import { explainFailure } from '../../app/errors/take-failure-text';
 import { checkFilesSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { awaitCreation } from '../../offline/requests/failures';
 import { coverWhile } from '../../ui/areas/load-patiently';
 import { changeEnvelope, type EnvelopeAnswer, readEnvelopeAnswer } from './change-envelope';
 import { chooseRecipients } from './choose-recipients';
@@ -28,7 +29,7 @@ export async function signDocuments(order: SigningOrder): Promise<boolean> {
     return await sign(order);
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
-    notify(explainFailure(error) || 'LBL_FAILED');
+    notify(explainFailure(error) || 'LBL_FAILED', 'error', { isLasting: Boolean(error.mayExistIn) });
     return false;
   }
 }
@@ -49,7 +50,7 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const returnUrlParams = { parentRecord: parentModule, parentId, draftEnvelopeId, token };
   const data = { returnUrlParams, draftEnvelopeId, documents, recipients };
   const sending = app.api.callAsync('create', buildAddress('send'), data);
-  const answer = readEnvelopeAnswer(await coverWhile(sending));
+  const answer = readEnvelopeAnswer(await coverWhile(awaitCreation(getText('LBL_DRAFTS'), sending)));
   const { hasFailed, message, envelopeStatus, url } = answer;
   if (!hasFailed && envelopeStatus !== 'deleted') {
     // The user continues on this page.

@@ -28,6 +28,8 @@ export class HttpError extends Error {
   isFileUploadError?: boolean;
   /** The name of the file that was being uploaded. */
   fileName?: string;
+  /** Nobody knows whether the request has created something. If it has, the user finds it under this name. */
+  mayExistIn?: string;
   /** Only the device was asked, and it doesn't have the record. The record may still exist on the server. */
   isNotStored?: boolean;
   /** The server refuses everything, for example because its licence has ended. That says nothing about this request. */

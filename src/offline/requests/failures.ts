@@ -59,6 +59,17 @@ export function isUnclear(error: HttpError): boolean {
   return !error.isRefusal && mayHaveArrived(error);
 }
 
+/**
+ * Waits for a request that creates something which the user finds under this name. After a lost answer, they learn that they
+ * should look there before they try again.
+ */
+export function awaitCreation<Answer>(place: string, request: Promise<Answer>): Promise<Answer> {
+  return request.catch((error) => {
+    if (error instanceof HttpError && isUnclear(error)) error.mayExistIn = place;
+    throw error;
+  });
+}
+
 /** The sign-in has expired, or the app has to sync with the server first. The user must be told. */
 const FOR_THE_USER = [401, 412, 433];
 

@@ -1,5 +1,4 @@
-import { compact } from 'lodash-es';
-import { takeFailureText } from '../../app/errors/take-failure-text';
+import { takeCreationFailure } from '../../app/errors/take-failure-text';
 import { checkConnection } from '../../app/utils/connection';
 import { checkSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
@@ -10,7 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
-import { isUnclear } from '../../offline/requests/failures';
+import { awaitCreation } from '../../offline/requests/failures';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
 
@@ -99,20 +98,18 @@ export async function performDocMerge(
   };
   const url = app.api.buildURL('DocumentMerge', 'merge');
   const loader = { method: 'create', url, data, apiOptions: { ignoresAnswer: true } } as const;
-  return app.data.syncAsync({ loader, alerts: { success: false } }).then(
-    () => true,
-    (error: unknown) => {
-      if (!(error instanceof HttpError)) throw error;
-      if (isUnclear(error)) warnOfSecond();
-      return false;
-    },
-  );
-}
-
-/** The server may have created the document although it didn't say so. Another attempt would create a second one. */
-function warnOfSecond(): void {
-  const messages = compact([takeFailureText(), app.lang.get('LBL_MOBILE_MERGE_UNCLEAR')]);
-  app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
+  const place = app.lang.getModuleName(MERGES, { plural: true });
+  try {
+    await awaitCreation(place, app.data.syncAsync({ loader, alerts: { success: false } }));
+    return true;
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error;
+    if (error.mayExistIn) {
+      const messages = takeCreationFailure(error);
+      app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
+    }
+    return false;
+  }
 }
 
 const describe = (record: TarvoBean) => ({

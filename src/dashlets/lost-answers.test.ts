@@ -1,0 +1,88 @@
+import { expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../framework/api/test-network';
+import { app } from '../framework/app';
+import { startApp } from '../test-app';
+import { CloudDrive } from './drives/cloud-drive';
+import { copyDocuments } from './drives/copy-documents';
+import { tryWithNotice } from './drives/drive-notices';
+import { envelopeActions } from './signatures/envelope-actions';
+import { signDocuments } from './signatures/sign-documents';
+
+const owner = { module: 'Accounts', id: 'a1' };
+const path = [
+  { name: 'My files', folderId: 'root' },
+  { name: 'Mill', folderId: 'f1' },
+];
+
+interface Creation {
+  start(): Promise<unknown>;
+  /** Answers the requests before the one that creates something. */
+  prepare?(network: FakeNetwork): Promise<void>;
+  request: string;
+  place: string;
+}
+
+test.each<[what: string, creation: Creation]>([
+  [
+    'a signed document',
+    {
+      start: () =>
+        envelopeActions['fetch-completed']({}, app.data.createBean('DocuSignEnvelopes', { id: 'e1' })),
+      request: 'getCompletedDocument',
+      place: 'Documents',
+    },
+  ],
+  [
+    'an envelope',
+    {
+      start: () => signDocuments({ parentModule: 'Home', documents: ['d1'] }),
+      request: 'DocuSign/send',
+      place: 'Drafts',
+    },
+  ],
+  [
+    'a document from a drive',
+    {
+      start: () =>
+        tryWithNotice(() =>
+          new CloudDrive('google').createDocument({ id: 'f2', name: 'plan.pdf', path: [] }, owner),
+        ),
+      request: 'createKorvelDocument',
+      place: 'Documents',
+    },
+  ],
+  [
+    'copies on a drive',
+    {
+      start: () => copyDocuments('dropbox', owner, app.data.createBeanCollection('Documents')),
+      prepare: (network) => network.answer('CloudDrive/path', { success: true, path: JSON.stringify(path) }),
+      request: 'files/syncAll',
+      place: 'My files / Mill',
+    },
+  ],
+])('tells where to look for %s before another attempt if the answer is lost', async (_what, creation) => {
+  const { start, prepare, request, place } = creation;
+  const network = startApp();
+  const nothing = () => {};
+  const overlayManager = { show: nothing, hide: nothing };
+  const syncAlertManager = { pause: nothing, resume: nothing };
+  const docuSign = { isConnected: async () => true, readSettings: async () => ({}) };
+  Object.assign(app, {
+    network: { type: 'wifi' },
+    overlayManager,
+    syncAlertManager,
+    docuSign,
+  });
+  const readAlert = () => vi.mocked(app.alert.show).mock.lastCall?.[1];
+  for (const isLost of [false, true]) {
+    const end = start();
+    await prepare?.(network);
+    const sent = await network.next(request);
+    network.sent.length = 0;
+    await (isLost ? sent.fail('error') : sent.answer({ error: 'invalid_parameter' }, 422));
+    await end;
+    const text = [readAlert()?.messages].flat().join();
+    expect(text.includes(`nevertheless. Look under “${place}” before you try again.`)).toBe(isLost);
+    expect(readAlert()?.autoClose).toBe(!isLost);
+  }
+});
