@@ -26,7 +26,7 @@ export const errors = {
   LBL_OFFLINE_STATUS_OFFLINE: 'Keine Verbindung.',
   ERR_SYNC_FAILED: 'Der Abgleich mit dem Server ist gescheitert',
   ERR_MOBILE_CONFLICT:
-    'Jemand hat denselben Datensatz geändert. Sollen Ihre Änderungen dazukommen? Sonst gehen sie verloren.',
+    'Der Datensatz wurde auf dem Server inzwischen geändert. Sollen Ihre Änderungen die Werte dort ersetzen? Sonst gehen sie verloren.',
   ERR_MOBILE_OTHER_VALUES: 'Auf dem Server steht hier schon etwas anderes: {{{fields}}}. Was soll bleiben?',
 
   ERR_MOBILE_VALIDATION: 'Einige Angaben stimmen noch nicht',

@@ -68,7 +68,7 @@ export const offlineLabels = {
   LBL_RECORD_DELETED: '(gelöscht)',
   LBL_RECORD_NOT_STORED: '(nicht auf diesem Gerät)',
   LBL_RECORD_UNNAMED: '(ohne Namen)',
-  ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
+  ERR_OFFLINE_SYNC_CONFLICT: 'Der Datensatz wurde auf dem Server inzwischen geändert',
   ERR_OFFLINE_SYNC_GONE: 'Der Datensatz, zu dem dies gehört, wurde gelöscht.',
   ERR_OFFLINE_SYNC_NO_PLACE:
     'Der Server kann das nicht mehr speichern. Wenn Sie es noch brauchen, kopieren Sie es von hier.',

@@ -91,6 +91,11 @@ function followsFromOthers(type: string | undefined, name: string, own: Attribut
   return DURATION.includes(name) && TIMES.some((time) => time in own);
 }
 
+/** Names of the values that the user has entered, without those that the app has worked out from them. */
+export function listEntered(own: Attributes, typeOf: TypeOf): string[] {
+  return Object.keys(own).filter((name) => !followsFromOthers(typeOf(name), name, own));
+}
+
 /**
  * Adds what the user has seen together with the changed values, and what they mean nothing without: the other time of an
  * appointment, whose duration depends on both, the kind of a discount, and the currency of an amount.

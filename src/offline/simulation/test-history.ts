@@ -294,7 +294,7 @@ export class History {
       const { field = '', text } = write;
       if (!text || !JSON.stringify(row).includes(`"${text}"`) || left.includes(`"${text}"`)) continue;
       const label = app.lang.get(app.metadata.getField({ module, name: field })?.vname ?? '', module);
-      if (question !== app.lang.get('ERR_MOBILE_CONFLICT') && !question.includes(label)) continue;
+      if (!question.startsWith(app.lang.get('ERR_MOBILE_CONFLICT')) && !question.includes(label)) continue;
       write.isUndone = true;
       this.touched.delete(`${id} ${field}`);
       this.theirs.set(`${id} ${field}`, String(this.server.crm.records.find(module, id)?.[field] ?? ''));

@@ -87,7 +87,7 @@ interface Question {
 
 function isAboutConflict(question: string): boolean {
   const [start = ''] = app.lang.get('ERR_MOBILE_OTHER_VALUES').split('{');
-  return question === app.lang.get('ERR_MOBILE_CONFLICT') || question.startsWith(start);
+  return [app.lang.get('ERR_MOBILE_CONFLICT'), start].some((text) => question.startsWith(text));
 }
 
 /** A phone with offline mode on. It can crash at any time and keeps its stored data when it restarts. */

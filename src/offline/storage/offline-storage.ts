@@ -276,6 +276,8 @@ export interface ChangeLog {
   findNewLinks(id: string): Promise<LinkRow[]>;
   /** Names of the waiting values of the row's record that somebody else has changed, too. */
   findConflicts(row: LogRow, server: Attributes): Promise<string[]>;
+  /** The waiting values of the row's record, which the user would lose to the server's version. */
+  readOwnValues(row: LogRow): Promise<Attributes>;
   /** Names of the waiting values of the row's record whose former values the device didn't know. */
   findUnseen(row: LogRow): Promise<string[]>;
   /** The waiting changes of a record's file fields. */

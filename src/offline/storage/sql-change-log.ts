@@ -1,4 +1,4 @@
-import { find, groupBy, map, partition, pickBy, uniq } from 'lodash-es';
+import { find, groupBy, map, mapValues, omitBy, partition, pick, pickBy, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
@@ -154,6 +154,18 @@ export class SqlChangeLog implements ChangeLog {
       const { rows } = await WaitingChanges.of(this.#session, [id]);
       const own = rows.filter((row) => row._tx_bean_id === id);
       return table ? findWaitingConflicts(table, own, server) : [];
+    });
+  }
+
+  readOwnValues({ _tx_bean_id: id }: LogRow): Promise<Attributes> {
+    return this.#session.run(async () => {
+      const { rows } = await WaitingChanges.of(this.#session, [id]);
+      const own: FieldChanges = {};
+      for (const { _tx_bean_id, _tx_action, _tx_updated_fields: changes } of rows) {
+        if (_tx_bean_id === id && _tx_action === SyncActions.UPDATE)
+          Object.assign(own, pick(changes, listFields(changes)));
+      }
+      return mapValues(omitBy(own, 'isLeftToServer'), 'after');
     });
   }
 

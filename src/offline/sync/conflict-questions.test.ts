@@ -72,6 +72,16 @@ test.each([
   expect(phone.questions).toHaveLength(1);
 });
 
+test('the question names all that the user would lose, with what the server has instead', async () => {
+  await write({ website: 'own.example' });
+  await write({ website: 'bakery.example', name: 'Bakery' });
+  await meetConflict();
+  expect(phone.questions[0]?.text.split('\n\n').slice(1)).toEqual([
+    'Website\n• From the server: –\n• My entry: bakery.example',
+    'Name\n• From the server: theirs\n• My entry: own',
+  ]);
+});
+
 test('a question waits until the user has closed their form, but links do not', async () => {
   Object.assign(app, { drafts: { isWriting: true } });
   onTestFinished(() => void Object.assign(app, { drafts: undefined }));
@@ -85,8 +95,10 @@ test('a question waits until the user has closed their form, but links do not', 
   const onLink = vi.fn();
   app.interruptions.admit(onLink);
   expect(onLink).toHaveBeenCalled();
+  await letColleagueWrite({ name: 'newest' });
   app.drafts = undefined;
   await pass(1000);
+  expect(phone.questions[0]?.text).toContain('newest');
   await answer(2);
   expect(server.crm.records.get('Accounts', 'a1').name).toBe('own');
 });

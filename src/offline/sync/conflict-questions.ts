@@ -1,7 +1,7 @@
 import { logError } from '../../app/logger';
 import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
+import type { Choice } from '../../app/utils/describe-choice';
 import { app } from '../../framework/app';
-import { getRecordName } from '../../framework/records/record-names';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { ServerCalls } from '../requests/server-calls';
 import type { LogRow } from '../sql/log-row';
@@ -64,11 +64,12 @@ export class ConflictQuestions {
   }
 
   /** Returns false if the user closes the question. */
-  async #askNow(row: LogRow, record: NewerRecord): Promise<boolean> {
+  async #askNow(row: LogRow, found: NewerRecord): Promise<boolean> {
     const { signal } = this.#life;
     if (signal.aborted) return false;
-    // The user may have undone the change while another question was open.
-    if (!this.#storage.log.isContested(row._tx_uid)) return true;
+    // The question may have waited for long. The user may even have undone the change since.
+    const record = (await this.#readNewest(row)) ?? found;
+    if (signal.aborted || !this.#storage.log.isContested(row._tx_uid)) return !signal.aborted;
     // Another change of the record was on its way when the user answered for all of them.
     const outcome = await this.#executor.judge(row, { kind: 'conflict', record });
     if (outcome.kind !== 'contested') {
@@ -76,14 +77,28 @@ export class ConflictQuestions {
       return true;
     }
     const { unseen } = outcome;
-    const { _tx_bean_module: module } = row;
-    const options = { title: getRecordName(app.data.createBean(module, record)), signal };
-    const isMerged = await (unseen ? askAboutUnseen(module, unseen, options) : askAboutConflict(options));
+    const choice = await this.#getChoice(row, record);
+    if (signal.aborted) return false;
+    const isMerged = await (unseen
+      ? askAboutUnseen(unseen, choice, { signal })
+      : askAboutConflict(choice, { signal }));
     if (isMerged === undefined || signal.aborted) return false;
     const kind = unseen ? 'compared' : 'conflict';
     if (isMerged) await this.#executor.settle(row, { kind, record: (await this.#readNewest(row)) ?? record });
     else await this.#giveUp(row, record, unseen);
     return true;
+  }
+
+  async #getChoice(row: LogRow, server: NewerRecord): Promise<Choice> {
+    const { _tx_bean_module: module, _tx_bean_id: id } = row;
+    const values = await this.#storage.log.readOwnValues(row);
+    // The values have the ids of related records, and the stored record their names.
+    const stored = await this.#storage.records.read(module, id);
+    return {
+      fields: Object.keys(values),
+      own: app.data.createBean(module, { ...stored, ...values }),
+      server: app.data.createBean(module, server),
+    };
   }
 
   /** Drops the changes at once: what the user enters from now on isn't meant. */

@@ -105,7 +105,11 @@ test.each([
     await phone.exchange();
     const [question] = phone.questions;
     expect(question?.text).toBe(
-      app.lang.get('ERR_MOBILE_OTHER_VALUES', undefined, { fields: 'Description' }),
+      `${app.lang.get('ERR_MOBILE_OTHER_VALUES', undefined, { fields: 'Description' })}
+
+Description
+• From the server: theirs
+• My entry: own`,
     );
     await answer(button);
     await phone.exchange();

@@ -1,3 +1,4 @@
+import '../../styles';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ActiveComponents } from '../../app/screens/active-components';
@@ -22,6 +23,11 @@ beforeEach(() => {
   document.body.innerHTML = FRAME;
   document.querySelector<HTMLElement>('#below')?.focus();
 });
+
+function askAboutNothing(): Promise<unknown> {
+  const record = app.data.createBean('Accounts');
+  return askAboutUnseen([], { fields: [], own: record, server: record });
+}
 
 const getText = () => document.activeElement?.textContent;
 
@@ -74,7 +80,7 @@ test.each<[what: string, ask: () => Promise<unknown>, question: string, answer: 
   ['a deletion', () => app.dialogs.showConfirm('Delete?', { isDestructive: true }), 'Delete?', false],
   ['a conflict', askAboutConflict, 'ERR_MOBILE_CONFLICT', true],
   // Each answer loses a value, so Enter has no effect.
-  ['two values', () => askAboutUnseen('Accounts', []), 'ERR_MOBILE_OTHER_VALUES', undefined],
+  ['two values', askAboutNothing, 'ERR_MOBILE_OTHER_VALUES', undefined],
 ])(
   'the question about %s is heard with its dialog, and Enter loses nothing',
   async (_what, ask, question, answer) => {
@@ -85,6 +91,15 @@ test.each<[what: string, ask: () => Promise<unknown>, question: string, answer: 
     expect(await answered).toBe(answer);
   },
 );
+
+test('a long question shows its beginning together with its buttons', async () => {
+  app.dialogs.showConfirm('Sure?\n'.repeat(200), { title: 'Bakery' });
+  for (const part of [page.getByRole('heading'), page.getByRole('button', { name: 'LBL_YES' })]) {
+    const { top, bottom } = part.element().getBoundingClientRect();
+    expect([top > 0, bottom < innerHeight]).toEqual([true, true]);
+  }
+  await userEvent.keyboard('{Escape}');
+});
 
 test('a question closes together with the screen that asks it', async () => {
   const screen = new AbortController();

@@ -33,7 +33,12 @@ beforeEach(async () => {
   keyValueStore.set('AuthAccessToken', (await server.signIn('max')).tokens.access_token);
   network = new FaultyNetwork();
   app.api = new RestClient({ http: network.http, keyValueStore, serverUrl: `${server.url}/rest/v11_20` });
-  Object.assign(app, { dialogs: { showConfirm }, controller: { layoutManager: { invalidateLayouts } } });
+  Object.assign(app, {
+    dialogs: { showConfirm },
+    componentRegistry: { getFieldClass: () => undefined },
+    user: { getPreference: () => undefined },
+    controller: { layoutManager: { invalidateLayouts } },
+  });
   showConfirm.mockReset();
   invalidateLayouts.mockReset();
 });

@@ -1,4 +1,5 @@
 import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
+import type { Choice } from '../../app/utils/describe-choice';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -106,12 +107,13 @@ export class RecordSaver {
   async #letUserDecide(server?: Attributes): Promise<boolean> {
     const unsaved = this.#unsaved;
     const conflicts = server ? unsaved.findConflicts(server) : [];
-    if (server && conflicts.some((name) => unsaved.isUnseen(name))) {
-      const isOwn = await askAboutUnseen(unsaved.record.module, conflicts);
+    const choice = server && this.#getChoice(server);
+    if (choice && conflicts.some((name) => unsaved.isUnseen(name))) {
+      const isOwn = await askAboutUnseen(conflicts, choice);
       if (isOwn === false) unsaved.leave(server, conflicts);
       return isOwn !== undefined;
     }
-    const isMerged = await askAboutConflict();
+    const isMerged = await askAboutConflict(choice);
     if (!server || isMerged === undefined) return false;
     if (!isMerged) {
       unsaved.giveUp(server);
@@ -123,5 +125,10 @@ export class RecordSaver {
       messages: app.lang.get('LBL_MOBILE_CHANGES_MERGED'),
     });
     return false;
+  }
+
+  #getChoice(server: Attributes): Choice {
+    const { record, ownFields } = this.#unsaved;
+    return { fields: ownFields, own: record, server: app.data.createBean(record.module, server) };
   }
 }

@@ -251,7 +251,8 @@ test.each(cases)(
     expect(await saveInTheEnd(screen)).toBeGreaterThan(1);
     expect(await screen.describe()).toEqual(expected);
     // No other user has changed anything.
-    expect(showConfirm).not.toHaveBeenCalledWith(app.lang.get('ERR_MOBILE_CONFLICT'), expect.anything());
+    const question = expect.stringContaining(app.lang.get('ERR_MOBILE_CONFLICT'));
+    expect(showConfirm).not.toHaveBeenCalledWith(question, expect.anything());
   },
   60_000,
 );

@@ -202,6 +202,12 @@ export class UnsavedForm extends UnsavedRecord {
     ];
   }
 
+  override get ownFields(): string[] {
+    const { parts } = this.#form;
+    const files = [...this.files].flatMap(([field, { isDone }]) => (isDone ? [] : field));
+    return [...super.ownFields, ...files, ...(parts?.hasChanges() ? parts.separateFields : [])];
+  }
+
   /** Parts that a save has stored before it failed have changed the server's totals. That was nobody else. */
   protected override getOwnTotals(): Attributes {
     return this.isHalfSaved ? {} : super.getOwnTotals();

@@ -163,6 +163,11 @@ export abstract class UnsavedRecord {
     return this.#pickChanged((name) => !this.#isCalculated(name));
   }
 
+  /** Names of the fields in which the user would lose something. */
+  get ownFields(): string[] {
+    return Object.keys(this.getOwnValues());
+  }
+
   /** The amounts that have changed together with the user's values. The user has seen them. */
   protected getOwnTotals(): Attributes {
     return this.#pickChanged(

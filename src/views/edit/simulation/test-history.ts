@@ -175,7 +175,7 @@ export class FormHistory {
       this.words.push(message);
       options?.callback?.(this.isAgreeing ? 2 : 1);
       const isOfUnseen = options?.buttonLabels?.includes(app.lang.get('LBL_MOBILE_KEEP_OWN'));
-      const isOfOthers = isOfUnseen || message === app.lang.get('ERR_MOBILE_CONFLICT');
+      const isOfOthers = isOfUnseen || message.startsWith(app.lang.get('ERR_MOBILE_CONFLICT'));
       if (isOfOthers) this.#askedAt = this.network.entries.length;
       // The user discards the texts by leaving or by choosing the colleague's version.
       const isLeaving = [
