@@ -32,6 +32,7 @@ test.each<[row: FilterRow, clause: FilterClause]>([
     { field_name: 'amount', field_operator: '$gt', field_value: '1000', currency_id: 'eur' },
     { $and: [{ currency_id: 'eur' }, { amount: { $gt: '1000' } }] },
   ],
+  [{ field_name: 'amount', field_operator: '$not_empty' }, { amount: { $not_empty: '' } }],
   [
     { field_name: 'date_entered', field_operator: 'last_7_days' },
     { date_entered: { $dateRange: 'last_7_days' } },
@@ -72,6 +73,12 @@ test('keeps incomplete rows for the editor, and drops rows without a field', () 
   expect(filter_definition).toEqual([]);
   expect(readRows(filter_template, fields)).toEqual(begun);
   expect(readRows([{ name: { undefined: 'x' } }], fields)).toEqual([{ field_name: 'name' }]);
+});
+
+test('an empty amount has no currency, also if a stored filter names one', () => {
+  const stored: FilterClause = { $and: [{ currency_id: 'eur' }, { amount: { $empty: '' } }] };
+  const { filter_definition } = buildFilter(readRows([stored], fields), fields);
+  expect(filter_definition).toEqual([{ amount: { $empty: '' } }]);
 });
 
 // Conditions from the web client, from the server's own filters, or with a field that was removed later.

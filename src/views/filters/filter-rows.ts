@@ -93,7 +93,9 @@ function buildClause(row: FilterRow, field?: FieldDefinition): FilterClause {
   }
   const compare = (key: string) => ({ [key]: { [operator]: getValue(row, type) } });
   if (dbFields) return { $or: dbFields.map(compare) };
-  if (type === 'currency') return { $and: [{ currency_id: toText(row.currency_id) }, compare(name)] };
+  // Amounts in all currencies are empty or not.
+  const isAmount = type === 'currency' && !isOperatorWithoutValue(operator);
+  if (isAmount) return { $and: [{ currency_id: toText(row.currency_id) }, compare(name)] };
   return compare((isListOfRecords(type) && id_name) || name);
 }
 
@@ -124,9 +126,15 @@ export function readRows(
     const row = readClause(clause, fields);
     const field = lookUp(fields, row.field_name);
     const isOffered = field && (!operators || isOperatorOffered(row, operators[getOperatorType(field)]));
-    const isSame = isOffered && (isEqual(buildClause(row, field), clause) || isWithoutOperator(clause));
+    const isSame = isOffered && (isBuiltAs(clause, row, field) || isWithoutOperator(clause));
     return isSame ? row : { field_name: Object.keys(clause)[0] ?? EMPTY_KEY, fixed_clause: clause };
   });
+}
+
+/** Earlier versions of the app also asked for a currency where there is no amount. */
+function isBuiltAs(clause: FilterClause, row: FilterRow, field: FieldDefinition): boolean {
+  const built = buildClause(row, field);
+  return isEqual(built, clause) || isEqual({ $and: [{ currency_id: row.currency_id }, built] }, clause);
 }
 
 function isOperatorOffered({ field_operator }: FilterRow, offered: FilterOperators[string] = {}): boolean {
