@@ -76,16 +76,42 @@ test.each<[what: string, ConfigurableListParams, filter: unknown]>([
 });
 
 describe('a filter that the user has saved', () => {
-  test('is loaded once, even if the list loads several times', async () => {
+  const answerFilter = (city: string) => lastRequest().answer({ id: 'f1', filter_definition: [{ city }] });
+
+  test('is loaded once for several loads at the same time', async () => {
     open({ filter_id: 'f1' });
     list.loadData({ forceFetch: true });
     expect(requests.map(({ line }) => line)).toEqual(['read Filters/f1']);
-    lastRequest().answer({ id: 'f1', filter_definition: [{ city: 'Porto' }] });
+    answerFilter('Porto');
+    await waitForRequests(2);
+    expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: { filter: [{ city: 'Porto' }] } });
+  });
+
+  test('applies as it is now each time that the list is refreshed, and after a change in the app', async () => {
+    open({ filter_id: 'f1' });
+    answerFilter('Porto');
     await waitForRequests(2);
     answerPage(makeAccounts(1));
+    const change = (id?: string) => app.events.trigger('app:filters:changed', id);
+    change('f2');
+    for (const refresh of [() => list.loadData({ forceFetch: true }), () => change('f1')]) {
+      const count = requests.length;
+      refresh();
+      answerFilter(`City ${count}`);
+      await waitForRequests(count + 2);
+      expect(lastRequest().params?.filter).toEqual([{ city: `City ${count}` }]);
+      answerPage(makeAccounts(1));
+    }
+    // Without a connection, the conditions stay.
     list.loadData({ forceFetch: true });
-    await waitForRequests(3);
-    expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: { filter: [{ city: 'Porto' }] } });
+    lastRequest().fail(0);
+    await waitForRequests(8);
+    expect(lastRequest().params?.filter).toEqual([{ city: 'City 4' }]);
+    answerPage(makeAccounts(1));
+    change();
+    lastRequest().fail(404, { error: 'not_found' });
+    await expect.poll(() => isShown('.list-error')).toBe(true);
+    expect([requests.length, list.collection.length]).toEqual([9, 0]);
   });
 
   test('keeps the list empty while it can not be loaded, however often the user tries', async () => {

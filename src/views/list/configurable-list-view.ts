@@ -59,7 +59,7 @@ export class ConfigurableListView extends InnerListView {
   /** Keeps texts such as "5 minutes ago" up to date. */
   isLiveRelativeDateEnabled = true;
   #liveDates: HTMLElement[] = [];
-  /** The user's saved filter. It is loaded before the first records. */
+  /** The user's saved filter. The list asks for its conditions before it asks the server for records. */
   #savedFilterId?: string;
   #filterRequest?: Promise<void>;
   /** The server no longer has the link, so no records belong to the list. */
@@ -105,12 +105,17 @@ export class ConfigurableListView extends InnerListView {
     const ready = find(getFilterGroups(this.module ?? '').basic?.filters, { id: filter_id });
     this.collection.filterDef = filter ? readFilter(filter) : ready?.filter_definition;
     // A module without assigned users shows all records.
-    if (!filter && !ready) this.#savedFilterId = this.listParams.filter_id;
+    if (filter || ready || !this.listParams.filter_id) return;
+    this.#savedFilterId = filter_id;
+    // A deleted filter isn't named.
+    this.listenTo(app.events, 'app:filters:changed', (id = filter_id) => {
+      if (id === filter_id) this.loadData({ forceFetch: true });
+    });
   }
 
   /** Loads no records if the user's filter can't be loaded: showing all of them would be wrong. */
   override async loadData(options?: ListLoadOptions): Promise<void> {
-    if (this.#savedFilterId && !this.collection.filterDef) {
+    if (this.#savedFilterId && (options?.forceFetch || !this.collection.filterDef)) {
       this.#filterRequest ??= this.#readFilter(this.#savedFilterId);
       await this.#filterRequest;
       if (this.disposed || !this.collection.filterDef) return;
@@ -129,7 +134,10 @@ export class ConfigurableListView extends InnerListView {
       if (!this.disposed) this.collection.filterDef = clauses;
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      if (this.disposed) return;
+      // Until the server can be asked again, the conditions stay.
+      if (this.disposed || (this.collection.filterDef && !error.isOutOfReach)) return;
+      this.collection.filterDef = undefined;
+      this.collection.reset();
       this.onDataSyncError('read', options, error);
       this.onDataSyncComplete('read', options);
     } finally {
