@@ -25,6 +25,25 @@ test.each([
   expect(list.trigger, 'the selection stays').not.toHaveBeenCalled();
 });
 
+test('says that the records no longer exist, instead of exporting a table without them', async () => {
+  const network = startApp();
+  Object.assign(app, { network: { type: 'wifi' }, overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  const openDoc = vi.fn();
+  Object.assign(app, { deviceServices: { openDoc } });
+  const module = 'Opportunities';
+  const list = { module, displayFields: [{ name: 'amount' }], getFullFieldList: () => [], trigger: vi.fn() };
+  const selected = app.data.createBeanCollection(module, [{ id: 'o1' }, { id: 'o2' }]);
+  selected.fields = ['id'];
+  for (const records of [[], [{ id: 'o2', amount: 5 }]]) {
+    const end = exportSelected(list as unknown as InnerListView, selected);
+    await network.answer('Opportunities?', { records, next_offset: -1 });
+    await end;
+    expect(openDoc).toHaveBeenCalledTimes(records.length);
+  }
+  const texts = vi.mocked(app.alert.show).mock.calls.map(([, options]) => options?.messages);
+  expect(texts).toContain('The selected records are no longer in this list.');
+});
+
 test('keeps the selection if the phone has no space for the table', async () => {
   startApp();
   const saveFile = vi.fn().mockRejectedValue(new Error('No space left'));

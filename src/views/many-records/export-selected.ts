@@ -28,6 +28,12 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
       if (membersOf(error).code !== SESSION_ENDED) showFailure('LBL_ERR_EXPORT_ALL', takeFailureText());
       return;
     }
+    if (!records.length) {
+      const messages = app.lang.get('LBL_MOBILE_SELECTION_GONE');
+      app.alert.show(ALERT, { level: 'warning', messages, autoClose: true });
+      list.trigger('multiselect:list:reload');
+      return;
+    }
   }
   const content = new Blob([toTable(list, records)], { type: TYPE });
   try {
