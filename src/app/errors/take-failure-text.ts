@@ -30,7 +30,7 @@ export function explainFailure(error: unknown): string {
   return takeCreationFailure(error);
 }
 
-/** The same for a request that creates something: if it may have done so, another attempt would create a second one. */
+/** Like `takeFailureText`. If the request may have created something, adds where the user can see that before another attempt. */
 export function takeCreationFailure({ mayExistIn: place }: HttpError): string {
   const warning = place && app.lang.get('LBL_MOBILE_MAY_EXIST', undefined, { place });
   return compact([takeFailureText(), warning]).join(' ');

@@ -26,13 +26,11 @@ interface EnvelopeTexts {
   place?: string;
 }
 
-/**
- * Runs an action on an envelope on the server and shows the result. Returns nothing after a failure.
- */
+/** Runs an action on an envelope on the server and shows the result. Returns nothing after a failure. */
 export async function changeEnvelope(
   endpoint: string,
   data: object,
-  { success, failure, place }: EnvelopeTexts = {},
+  { success, failure, place = '' }: EnvelopeTexts = {},
 ): Promise<EnvelopeAnswer | undefined> {
   let message = '';
   let isLasting = false;
@@ -48,7 +46,7 @@ export async function changeEnvelope(
         error: () => '',
       },
     });
-    const answer = readEnvelopeAnswer(await (place ? awaitCreation(place, running) : running));
+    const answer = readEnvelopeAnswer(await awaitCreation(place, running));
     if (!answer.hasFailed) return answer;
     message = answer.message;
   } catch (error) {

@@ -50,7 +50,8 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const returnUrlParams = { parentRecord: parentModule, parentId, draftEnvelopeId, token };
   const data = { returnUrlParams, draftEnvelopeId, documents, recipients };
   const sending = app.api.callAsync('create', buildAddress('send'), data);
-  const answer = readEnvelopeAnswer(await coverWhile(awaitCreation(getText('LBL_DRAFTS'), sending)));
+  const place = draftEnvelopeId ? '' : getText('LBL_DRAFTS');
+  const answer = readEnvelopeAnswer(await coverWhile(awaitCreation(place, sending)));
   const { hasFailed, message, envelopeStatus, url } = answer;
   if (!hasFailed && envelopeStatus !== 'deleted') {
     // The user continues on this page.

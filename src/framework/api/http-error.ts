@@ -28,7 +28,7 @@ export class HttpError extends Error {
   isFileUploadError?: boolean;
   /** The name of the file that was being uploaded. */
   fileName?: string;
-  /** Nobody knows whether the request has created something. If it has, the user finds it under this name. */
+  /** Where the user would find what the request may have created nevertheless. */
   mayExistIn?: string;
   /** Only the device was asked, and it doesn't have the record. The record may still exist on the server. */
   isNotStored?: boolean;

@@ -60,8 +60,8 @@ export function isUnclear(error: HttpError): boolean {
 }
 
 /**
- * Waits for a request that creates something which the user finds under this name. After a lost answer, they learn that they
- * should look there before they try again.
+ * Waits for a request that creates something which the user finds in this place. If its answer is lost, the explanation of the
+ * failure tells them to look there before they try again. Without a place, the request creates nothing.
  */
 export function awaitCreation<Answer>(place: string, request: Promise<Answer>): Promise<Answer> {
   return request.catch((error) => {

@@ -1,5 +1,6 @@
 import { difference, intersection, pick, sortBy, union } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { logError } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -252,7 +253,7 @@ export class FormSaver {
    */
   async #takeStock(): Promise<void> {
     const unsaved = this.#unsaved;
-    const server = await this.#form._readVersion().catch(() => undefined);
+    const server = await this.#form._readVersion().catch(logError);
     if (!server || unsaved.findConflicts(server).length) return;
     unsaved.adopt(server, unsaved.getOwnValues());
     const { isHalfSaved } = unsaved;
