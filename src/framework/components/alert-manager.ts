@@ -63,6 +63,18 @@ export class AlertManager {
     for (const [index, el] of this.$alerts.find('.alert-wrapper').get().entries()) {
       this._create(`init-${index}`, { el });
     }
+    const [container] = this.$alerts;
+    if (container) new ResizeObserver(() => this.#makeRoom(container)).observe(container);
+  }
+
+  /** Alerts that stay would cover the last button of a screen. With this, its end can be scrolled above them. */
+  #makeRoom({ offsetHeight }: HTMLElement): void {
+    const isLasting = [...this.#alerts.values()].some(
+      ({ level, options }) => level !== 'load' && !options.autoClose,
+    );
+    const { classList, style } = document.body;
+    classList.toggle('has-lasting-alerts', isLasting);
+    if (isLasting) style.setProperty('--alerts-height', `${offsetHeight}px`);
   }
 
   /** Shows an alert. Returns null if it may not be shown now or on this screen. */

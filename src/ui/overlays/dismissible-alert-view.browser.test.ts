@@ -1,3 +1,4 @@
+import '../../styles';
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { AlertManager, type AlertOptions } from '../../framework/components/alert-manager';
@@ -9,7 +10,7 @@ beforeEach(() => {
   setUpApp();
   registerTemplates(app.template);
   app.componentRegistry.registerComponent({ cmp: DismissibleAlertView, baseType: 'alert' });
-  document.body.innerHTML = '<div id="alerts"></div>';
+  document.body.innerHTML = '<div id="alerts" class="alerts"></div>';
   app.alert = new AlertManager();
   app.alert.init();
 });
@@ -28,4 +29,22 @@ test('an alert shows its text without markup, and nothing when its template is m
   const alert = app.alert.show('sync', { messages: ['<b>Sync</b>', 'failed'], level: 'error' });
   expect(alert?.$('p').get(0)?.textContent).toBe('<b>Sync</b>');
   expect(app.alert.show('other', { messages: 'Sync', tpl: 'missing' })?.el.innerHTML).toBe('');
+});
+
+test('the end of a screen can be scrolled above an alert that stays, until it is closed', async () => {
+  const content = '<p style="height: 2000px"></p><button>Undo</button>';
+  document.body.insertAdjacentHTML(
+    'afterbegin',
+    `<div class="layout__def"><div class="scroll">${content}</div></div>`,
+  );
+  const [screen, button] = [...document.querySelectorAll('.scroll, button')];
+  const getEnd = () => {
+    screen?.scrollTo(0, screen.scrollHeight);
+    return button?.getBoundingClientRect().bottom ?? 0;
+  };
+  const end = getEnd();
+  const alert = app.alert.show('waiting', { messages: 'Your changes wait.'.repeat(9), level: 'warning' });
+  await expect.poll(() => Number(alert?.el.getBoundingClientRect().top) - getEnd()).toBeGreaterThan(0);
+  app.alert.dismiss('waiting');
+  await expect.poll(getEnd).toBe(end);
 });
