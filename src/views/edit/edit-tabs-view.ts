@@ -19,6 +19,8 @@ export abstract class EditTabsView extends SwitchContainerView {
   override className = 'view__edit-tabs';
   override viewSwitcher: SwitchContainerView['viewSwitcher'] = SwitchContainerView.SwitcherTypes.TABS;
 
+  #form?: EditView;
+
   /** The other tabs can change values of the record, too. */
   override events(own?: DomEvents): DomEvents {
     return super.events({ ...onStart(() => getEditForm(this)?.unsaved?.begin()), ...own });
@@ -44,11 +46,11 @@ export abstract class EditTabsView extends SwitchContainerView {
     if (!this.#isReadOnly) super.createSwitcher();
   }
 
-  /** The form of the record. */
+  /** The form of the record. It can still be saving after the screen has closed. */
   getEditView(): EditView {
-    const form = getEditForm(this);
-    if (!form) throw new Error('The screen is not drawn yet.');
-    return form;
+    this.#form = getEditForm(this) ?? this.#form;
+    if (!this.#form) throw new Error('The screen is not drawn yet.');
+    return this.#form;
   }
 
   override getDataView(): string {

@@ -734,9 +734,16 @@ export class EditView extends RecordView implements ActionHandlers {
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
-    this.unsaved?.end();
     if (this.#draft) app.drafts?.write();
+    const { model, context } = this;
     super._dispose();
+    const end = () => this.unsaved?.end();
+    const saving = this.#saver?.running;
+    if (saving) {
+      // It goes on without the screen.
+      Object.assign(this, { model, context });
+      saving.then(end, end);
+    } else end();
   }
 }
 

@@ -54,6 +54,10 @@ export class FormSaver {
     this.#recordSaver = new RecordSaver(form, unsaved);
   }
 
+  get running(): Promise<SaveOutcome> | undefined {
+    return this.#running;
+  }
+
   get isRunning(): boolean {
     return this.#running !== undefined;
   }
@@ -89,7 +93,7 @@ export class FormSaver {
     app.syncAlertManager.hideOverlay();
     if (outcome.result === 'invalid') form.trigger('form:invalid');
     // An expired session closes the screen, but the alert still has to end.
-    if (form.disposed) form.syncAlert({ err: outcome.result });
+    if (form.disposed) form.syncAlert({ err: outcome.result !== 'saved' });
     else if (skipResultHandling) return outcome;
     else if (outcome.result === 'saved') form.handleSaveSuccess();
     // The caller gets the outcome, also of an error that is reported like a bug.
@@ -114,7 +118,8 @@ export class FormSaver {
   /** The device has stored a newer version of the record while the form is open. */
   async meetStored(): Promise<void> {
     const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
-    if (stored && !this.isRunning && !this.#form.leavesAside(stored)) await this.#recordSaver.meet(stored);
+    const isWanted = stored && !this.isRunning && !this.#form.disposed && !this.#form.leavesAside(stored);
+    if (isWanted) await this.#recordSaver.meet(stored);
   }
 
   // The steps

@@ -257,6 +257,26 @@ test.each(cases)(
   60_000,
 );
 
+test.each(Object.entries(screens))(
+  '%s: what is being saved arrives as a whole, even if the app closes the screen meanwhile',
+  async (_what, open) => {
+    await start();
+    const undisturbed = await open();
+    const outcome = await undisturbed.save();
+    const expected = await undisturbed.describe();
+
+    await start();
+    const screen = await open();
+    const { length } = network.writes;
+    const saving = screen.save();
+    await expect.poll(() => network.writes.length, { interval: 1 }).toBeGreaterThan(length);
+    app.controller.clean({ disposeAll: true });
+    expect(await saving).toEqual(outcome);
+    expect(await screen.describe()).toEqual(expected);
+  },
+  60_000,
+);
+
 const lineItemForms = {
   Quotes: {
     items: 'Products',

@@ -166,6 +166,18 @@ test.each([
   await expect.poll(() => document.activeElement).toBe(getInput('name'));
 });
 
+test('asks nothing about another version that arrives after the form has closed', async () => {
+  openStored();
+  type('name', 'Mill');
+  const change = { module: 'Accounts', id: 'a1', action: 'update', date_modified: '2026-01-02' } as const;
+  app.events.trigger('offline:data:updated', change);
+  await expect.poll(() => lastRequest().params).toMatchObject({ skipServerSync: true });
+  endSession();
+  lastRequest().answer({ ...STORED, name: 'Forge' });
+  await nextTurn();
+  expect(showConfirm).not.toHaveBeenCalled();
+});
+
 test('stays in its first load when the device stores a part of the record meanwhile', () => {
   app.controller.navigate('Accounts/a1/edit');
   const reading = lastRequest();

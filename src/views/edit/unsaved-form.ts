@@ -82,6 +82,8 @@ export class UnsavedForm extends UnsavedRecord {
   /** Entered after each load, until the user has decided about it. */
   proposal?: Proposal;
   readonly #form: EnteringForm;
+  /** The form itself loses it when it closes, possibly before an answer arrives. */
+  readonly #context: Context;
   /** Stops filtering answers before they reach the record. */
   readonly end: () => void;
   readonly #isForNewRecord: boolean;
@@ -94,6 +96,7 @@ export class UnsavedForm extends UnsavedRecord {
   constructor(form: EnteringForm, record: TarvoBean) {
     super(record);
     this.#form = form;
+    this.#context = form.context;
     this.#isForNewRecord = !record.id;
     this.end = record.filterAnswers((values, { method }) => this.#withhold(values, method));
   }
@@ -259,7 +262,7 @@ export class UnsavedForm extends UnsavedRecord {
 
   override setStored(values: Attributes = this.getServerValues()): void {
     this.#stored = values;
-    this.#form.context.set('_modelBackup', values);
+    this.#context.set('_modelBackup', values);
     if (this.#before) this.#before = values;
   }
 
@@ -270,7 +273,7 @@ export class UnsavedForm extends UnsavedRecord {
 
   /** The parent of a new record can be deleted, too. The record is then saved without it. */
   override async dropDeletedLinks(): Promise<boolean> {
-    const { parentModel } = this.#form.context.attributes;
+    const { parentModel } = this.#context.attributes;
     const isDue = this.record.link?.isNew && parentModel;
     const [parent] = isDue ? await takeDeletedLinks([parentModel], tellOfLostParent) : [];
     if (parent) this.#leaveParent(parent);
@@ -289,7 +292,7 @@ export class UnsavedForm extends UnsavedRecord {
   leaveLink(): void {
     delete this.record.link;
     // The form now shows the fields in which the user can choose another parent.
-    this.#form.context.unset('link');
+    this.#context.unset('link');
   }
 
   // What the user has entered

@@ -237,6 +237,13 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     for (const item of this.collection.models) await progress.save(item);
   }
 
+  /** The form can still be saving them. */
+  protected override _dispose(): void {
+    const { collection, context } = this;
+    super._dispose();
+    Object.assign(this, { collection, context });
+  }
+
   // Keeping them when the screen is closed
 
   getDraft(): LineItemsDraft {
