@@ -113,13 +113,12 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     const about = parentModel && { parent_id: parentModel.id, parent_type: parentModel.module };
     const posts = await app.areas.loadForUser('posts');
     const fields = ['activity_type', 'data', ...Object.keys(about ?? {})];
-    const send = (post: TarvoBean) => saveOnce(post, { fields });
     const save = async (post: TarvoBean) => {
-      await send(post);
+      await saveOnce(post, { fields });
       this.#list?.collection.add(post, { at: 0 });
       this.#list?.render();
     };
-    posts?.writePost(app.data.createBean(MODULE, about), save, send);
+    posts?.writePost(app.data.createBean(MODULE, about), save, { fields });
   }
 
   protected override _dispose(): void {

@@ -151,6 +151,13 @@ export class CommentLogField extends TarvoField {
   }
 }
 
+/** The record and the field in which a comment is being written, as plain data. */
+export interface OpenedComment {
+  id?: string;
+  field: string;
+  isEdit: boolean;
+}
+
 /** The record data that the comment screen needs. */
 function createPost({ id, module }: TarvoBean, attributes?: Attributes): TarvoBean {
   return app.data.createBean(module, { id, ...attributes });
@@ -170,6 +177,7 @@ async function writeComment(
   const isOnShow = app.controller.layoutManager.watchShown();
   const posts = await app.areas.loadForUser('posts');
   if (!isOnShow()) return;
+  const opened: OpenedComment = { id, field, isEdit };
   const options: CommentArguments[1] = {
     async save(post) {
       const comment = addComment(record, field, { entry: String(post.get('value')), newId: post.newId });
@@ -180,14 +188,22 @@ async function writeComment(
       const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
       app.alert.show(LINK, { level: 'error', messages, autoClose: true, closeable: true });
     },
-    openAgain(same) {
-      const shown = app.controller.layoutManager.getRecordLayout()?.context.get('model');
-      if (shown?.module === module && shown.id === id) return writeComment(shown, field, isEdit, same);
-      // The user had already gone on to another screen. A form has the comment among its own unsaved values.
-      return isEdit ? undefined : writeComment(app.data.createBean(module, { id }), field, isEdit, same);
-    },
+    openAgain: (same) => continueComment(module, opened, same),
+    opening: { module, comment: opened },
   };
   posts?.writeComment(createPost(record), options, draft);
+}
+
+/** Opens the screen for a comment again after the app has closed it and the one below. */
+export async function continueComment(
+  module: string,
+  { id, field, isEdit }: OpenedComment,
+  draft?: CommentArguments[2],
+): Promise<void> {
+  const shown = app.controller.layoutManager.getRecordLayout()?.context.get('model');
+  if (shown?.module === module && shown.id === id) await writeComment(shown, field, isEdit, draft);
+  // The user had already gone on to another screen. A form has the comment among its own unsaved values.
+  else if (!isEdit) await writeComment(app.data.createBean(module, { id }), field, isEdit, draft);
 }
 
 /** Shows a new comment at once. */

@@ -6,7 +6,7 @@ import { FROM_SERVER } from './model';
 import type { SaveOptions } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
 
-type SaveOnceOptions = SaveOptions<TarvoBean> & { fields: string[] };
+export type SaveOnceOptions = SaveOptions<TarvoBean> & { fields: string[] };
 
 /**
  * Saves a new record that has no form of its own, such as a comment or a filter. The record gets its id before the

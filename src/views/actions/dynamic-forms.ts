@@ -2,6 +2,7 @@ import { omit, union } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
 import type { ScreenLayout } from '../../app/screens/screen-layout';
 import type { ViewRequest } from '../../app/screens/screen-options';
+import { continueComment, type OpenedComment } from '../../fields/commentlog/commentlog-field';
 import { ParentField } from '../../fields/parent/parent-field';
 import { RelateField } from '../../fields/relate/relate-field';
 import { canCreateModule } from '../../framework/access/record-abilities';
@@ -20,6 +21,7 @@ import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
+import type { OpenedPost } from '../posts/write-post';
 import { canCopyAmounts } from './copy-amounts';
 import { checkWhole } from './read-whole';
 
@@ -45,6 +47,10 @@ export interface Opening {
   series?: SeriesOptions;
   /** The id of a lead that is being converted. The form belongs to a step, or is the conversion itself. */
   conversion?: string;
+  /** A post that is being written. */
+  post?: OpenedPost;
+  /** A comment that is being written in this field. */
+  comment?: OpenedComment;
   /** The other members are for new records. */
   values?: unknown;
   data?: unknown;
@@ -114,12 +120,14 @@ function fromOpening(
  * created for a field isn't entered there.
  */
 export async function openStored(opening: Opening, place: number): Promise<unknown> {
-  const { module, series, conversion, headerConfig, isOnlyClosed } = opening;
+  const { module, series, conversion, post, comment, headerConfig, isOnlyClosed } = opening;
   if (series) return openSeries(module, { ...series, place });
   if (conversion) {
     const { openStepForm, reopenConversion } = await app.areas.load('leadConversion');
     return module === 'Leads' ? reopenConversion(conversion) : openStepForm(module, place);
   }
+  if (post) return (await app.areas.load('posts')).continuePost(post);
+  if (comment) return continueComment(module, comment);
   const onSaved = isOnlyClosed ? reloadBelow : undefined;
   return openForm(module, ...fromOpening(opening, { headerConfig, onSaved }));
 }

@@ -7,6 +7,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
 import { TarvoView } from '../../ui/tarvo-view';
 import opportunityForm from '../opportunity-form';
+import posts from '../posts';
 import purchasedItemForm from '../purchased-item-form';
 import quotes from '../quotes';
 import { type } from './test-form';
@@ -27,7 +28,7 @@ async function createItem(): Promise<string> {
   return create('RevenueLineItems', { ...item, opportunity_id: await create('Opportunities', DEAL) });
 }
 
-beforeEach(() => startOnPhone('returningValues', opportunityForm, purchasedItemForm, quotes));
+beforeEach(() => startOnPhone('returningValues', opportunityForm, purchasedItemForm, quotes, posts));
 
 afterEach(() => app.router.stop());
 
@@ -164,5 +165,21 @@ test('records are still ticked that were to be linked, until the user cancels', 
     await expect.poll(getTicked).toEqual(["Bram 't Hart", "Joris 't Hart"]);
   }
   await tap('Cancel');
+  await expect.poll(readDevice).toBe('[[]]');
+});
+
+test('a comment that was being written returns above its record', async () => {
+  app.controller.navigate('Contacts/contact-1');
+  await tap('Add a Comment');
+  const input = page.getByRole('textbox');
+  await input.fill('Albatross');
+  for (const _time of ['first', 'second']) {
+    await pause();
+    await restart();
+    await expect.element(input).toHaveValue('Albatross');
+  }
+  await tap('Done');
+  const readComments = async () => recordsOf((await read('Contacts/contact-1')).commentlog);
+  await expect.poll(readComments).toEqual([expect.objectContaining({ entry: 'Albatross' })]);
   await expect.poll(readDevice).toBe('[[]]');
 });

@@ -67,10 +67,10 @@ export class CommentsListView extends StaticView {
 
   onCreateCommentItem(post: TarvoBean): void {
     const comment = app.data.createRelatedBean(post, null, LINK, { parent_id: post.id });
-    const send = (same: TarvoBean) => saveOnce(same, { relate: true, fields: ['parent_id', 'data'] });
+    const options = { relate: true, fields: ['parent_id', 'data'] };
     const save = async () => {
       const others = this._moreCommentsCount;
-      await send(comment);
+      await saveOnce(comment, options);
       // An answer that is still on its way would replace the list without the new comment.
       this.collection.abortFetchRequest();
       this.collection.add(comment, { at: 0 });
@@ -78,6 +78,6 @@ export class CommentsListView extends StaticView {
       post.set({ comment_count: others + this.collection.length }, { silent: true });
       this.render();
     };
-    writePost(comment, save, send);
+    writePost(comment, save, options);
   }
 }

@@ -4,7 +4,7 @@ import type { Area } from '../../ui/areas/area';
 import { CommentsListView } from './comments-list-view';
 import { TaggableView } from './taggable-view';
 
-export { showComment, writeComment, writePost } from './write-post';
+export { continuePost, showComment, writeComment, writePost } from './write-post';
 export { CommentsListView };
 
 /** Posts between users: the screen for writing them, and the comments on a post. */

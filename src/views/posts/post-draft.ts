@@ -1,8 +1,16 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
-import { Drafts } from '../edit/drafts';
-import { TaggedText } from './tagged-text';
+import { Drafts, type KeptDraft } from '../edit/drafts';
+import { type TaggedContent, TaggedText } from './tagged-text';
+
+/** Where the screen of a post opens again. */
+export type ScreenOpening = Pick<KeptDraft, 'address' | 'data' | 'module' | 'place' | 'opening'>;
+
+interface PostParts {
+  newId: string;
+  content: TaggedContent;
+}
 
 /**
  * A post or comment that the server doesn't have yet. It outlives its screen: when the user writes in the same place
@@ -13,12 +21,15 @@ export class PostDraft {
   static readonly #drafts = new Drafts<Set<PostDraft>>();
   text = new TaggedText();
   /** The id of the post on the server. It stays the same when the post is sent again. */
-  readonly newId = generateUUID();
+  newId = generateUUID();
   /** The draft is being saved after its screen has closed. */
   isOnItsWay = false;
+  readonly #place: string;
   readonly #samePlace: Set<PostDraft>;
+  readonly #userId = app.user.get('id');
 
-  constructor(samePlace = new Set<PostDraft>()) {
+  constructor(place = '', samePlace = new Set<PostDraft>()) {
+    this.#place = place;
     this.#samePlace = samePlace;
     samePlace.add(this);
   }
@@ -29,11 +40,39 @@ export class PostDraft {
     const place = [post.module, post.id, post.link?.bean.id, post.get('parent_id')].join(' ');
     const drafts = PostDraft.#drafts.take(userId, place) ?? new Set();
     PostDraft.#drafts.keep(userId, place, drafts);
-    return [...drafts].find(({ isOnItsWay }) => !isOnItsWay) ?? new PostDraft(drafts);
+    return [...drafts].find(({ isOnItsWay }) => !isOnItsWay) ?? new PostDraft(place, drafts);
   }
 
   get isBlank(): boolean {
     return !this.text.text.trim();
+  }
+
+  /** Describes the draft for the case that the phone closes the app. */
+  describe(opening: ScreenOpening): [screen: string, draft: KeptDraft] {
+    const { newId, text } = this;
+    const labels = { text: app.lang.get('LBL_COMMENT') };
+    const parts: PostParts = { newId, content: text.content };
+    return [
+      this.#screen,
+      { ...opening, isNew: false, files: [], labels, values: { text: text.text }, parts },
+    ];
+  }
+
+  keep(opening: ScreenOpening): void {
+    app.drafts?.keep(this.#userId, ...this.describe(opening));
+  }
+
+  /** Called when the draft has a screen again. Takes the text from before the phone has closed the app. */
+  comeBack(): void {
+    // Only `describe` stores this.
+    const kept = app.drafts?.take(this.#userId, this.#screen)?.parts as PostParts | undefined;
+    if (!kept || !this.isBlank) return;
+    this.newId = kept.newId;
+    this.text = new TaggedText(kept.content);
+  }
+
+  get #screen(): string {
+    return `post ${this.#place}`;
   }
 
   /** Called when the draft is saved or discarded. */

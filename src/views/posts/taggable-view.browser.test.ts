@@ -6,6 +6,8 @@ import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import posts, { writePost } from '.';
 
+const OPTIONS = { fields: ['data'] };
+
 let network: FakeNetwork;
 
 beforeEach(() => {
@@ -22,7 +24,7 @@ const users = ['Ann & Co', 'Anouk'].map((last_name, index) => ({
 
 test('a post mentions colleagues with access, and stays open until it is saved', async () => {
   const save = vi.fn().mockRejectedValueOnce(new Error('no network')).mockResolvedValue(undefined);
-  writePost(app.data.createBean('Activities', { parent_type: 'Accounts' }), save);
+  writePost(app.data.createBean('Activities', { parent_type: 'Accounts' }), save, OPTIONS);
   await userEvent.keyboard('Hi @an');
   await network.answer('Users', { next_offset: -1, records: users });
   await expect.element(page.getByRole('button', { name: 'Anouk' })).toBeDisabled();
@@ -45,7 +47,7 @@ test('a post mentions colleagues with access, and stays open until it is saved',
 });
 
 test('a long post scrolls with the marks of its names, and the list of names covers no typed line', async () => {
-  writePost(app.data.createBean('Activities'), async () => {});
+  writePost(app.data.createBean('Activities'), async () => {}, OPTIONS);
   const [view, paper, input] = ['.view__taggable', '.taggable__paper', '.taggable__input'].map((part) =>
     document.querySelector<HTMLElement>(part),
   );
@@ -72,7 +74,7 @@ test('a post stays open while it is saved, and is discarded only when the user s
   const saving = new Promise<void>((_resolve, reject) => {
     fail = reject;
   });
-  const write = () => writePost(app.data.createBean('Activities'), () => saving);
+  const write = () => writePost(app.data.createBean('Activities'), () => saving, OPTIONS);
   const input = page.getByRole('textbox');
   write();
   await userEvent.keyboard('Hi');

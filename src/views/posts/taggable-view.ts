@@ -11,7 +11,7 @@ import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { LeaveGuard } from '../edit/leave-guard';
 import { findCaret } from './find-caret';
 import { findRecords, type Match } from './find-records';
-import { PostDraft } from './post-draft';
+import { PostDraft, type ScreenOpening } from './post-draft';
 import { findSearchTerm, type SearchTerm } from './search-term';
 
 declare module '../../ui/component-registry' {
@@ -21,7 +21,7 @@ declare module '../../ui/component-registry' {
 }
 
 export interface TaggableOptions extends TarvoViewOptions {
-  data?: ScreenData & { draft?: PostDraft };
+  data?: ScreenData & { draft?: PostDraft; opening?: ScreenOpening };
 }
 
 /** Milliseconds after the last key before the search for a name starts. */
@@ -59,6 +59,7 @@ export class TaggableView extends StaticView {
   override initialize(options: TaggableOptions): void {
     super.initialize(options);
     this.#draft = options.data?.draft ?? new PostDraft();
+    this.#draft.comeBack();
     this.#leaveGuard.start();
     toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.view__taggable' });
   }
@@ -222,6 +223,16 @@ export class TaggableView extends StaticView {
     this.#draft.end();
   }
 
+  describeDraft(): ReturnType<PostDraft['describe']> | undefined {
+    const { opening } = this.options.data ?? {};
+    return opening && this.hasUnsavedChanges() ? this.#draft.describe(opening) : undefined;
+  }
+
+  keepChanges(): void {
+    const { opening } = this.options.data ?? {};
+    if (opening) this.#draft.keep(opening);
+  }
+
   onBeforeLeave(question: LeaveQuestion): void {
     this.#leaveGuard.answer(question);
   }
@@ -233,6 +244,7 @@ export class TaggableView extends StaticView {
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
+    app.drafts?.write();
     toggleKeyboardOverlayFix({ isEnabled: false });
     this.#sizes.disconnect();
     this.#searchSoon.cancel();

@@ -29,10 +29,26 @@ export interface Post {
   tags: TaggedRecord[];
 }
 
+/** The text with the names in it. */
+export interface TaggedContent {
+  text: string;
+  tags: Tag[];
+}
+
 /** The text of a post while the user writes it. Tracks which names in it represent records. */
 export class TaggedText {
-  text = '';
-  #tags: Tag[] = [];
+  text: string;
+  #tags: Tag[];
+
+  constructor({ text, tags }: TaggedContent = { text: '', tags: [] }) {
+    this.text = text;
+    this.#tags = tags;
+  }
+
+  /** Plain data, from which the text can be made again. */
+  get content(): TaggedContent {
+    return { text: this.text, tags: this.#tags };
+  }
 
   /**
    * Updates the text after the user has edited it. An edited name becomes plain text. When its last letter is

@@ -2,29 +2,35 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import type { OpenAgain } from '../../app/screens/screen-options';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { rememberValues } from '../../framework/records/remembered-values';
+import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
+import { type SaveOnceOptions, saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { PostDraft } from './post-draft';
+import type { Opening } from '../actions/dynamic-forms';
+import { PostDraft, type ScreenOpening } from './post-draft';
 import { TaggableView } from './taggable-view';
 
 const OVERLAY = 'post:save';
 
 type Save = (post: TarvoBean) => Promise<unknown>;
 
+/** A post that is being written, as plain data, and how it is saved. */
+export interface OpenedPost {
+  post: unknown;
+  options: SaveOnceOptions;
+}
+
 /**
  * Lets the user write a new post or comment on a full screen. It stays open until `save` succeeds or the user leaves.
- * An empty text isn't saved. `send` saves it without the list that it belongs to: if the app closes both, the screen
- * returns with another list below.
+ * An empty text isn't saved. The options suffice to save it without the list that it belongs to: if the app closes both, the
+ * screen returns with another list below.
  */
-export function writePost(post: TarvoBean, save: Save, send = save): void {
+export function writePost(post: TarvoBean, save: Save, options: SaveOnceOptions): void {
   const draft = PostDraft.find(post);
   const header = { save: true, saveLabel: app.lang.get('LBL_COMMENT'), cancel: true, mainMenu: false };
-  const makeValues = rememberValues({ model: post });
-  const openAgain = () => {
-    const { model } = makeValues();
-    if (model) writePost(model, (same) => send(same).then(reloadSoon), send);
-  };
-  const screen = openScreen(post, header, { draft, openAgain });
+  const opened: OpenedPost = { post: toPlain(post), options };
+  const openAgain = () => continuePost(opened);
+  const opening = { module: post.module, post: opened };
+  const screen = openScreen(post, header, { draft, openAgain, opening });
   screen?.listenTo(post, 'save', async () => {
     if (!draft.isBlank) {
       const { value, tags } = post.attributes;
@@ -48,6 +54,12 @@ export function writePost(post: TarvoBean, save: Save, send = save): void {
   });
 }
 
+/** Opens the screen again after the app has closed it and the list below. */
+export function continuePost({ post, options }: OpenedPost): void {
+  const save = (same: TarvoBean) => saveOnce(same, options).then(reloadSoon);
+  for (const same of recordsFromPlain(post)) writePost(same, save, options);
+}
+
 export interface CommentOptions {
   /** Shows the comment, and saves it. */
   save: Save;
@@ -55,6 +67,8 @@ export interface CommentOptions {
   refuseEmpty(): void;
   /** Opens the screen with the draft again, after the app has closed it and the one below. */
   openAgain?: (draft: PostDraft) => unknown;
+  /** The same as plain data, for the case that the phone has closed the app. */
+  opening?: Opening;
 }
 
 /** Shows the new post on the screen below, once this one has closed. */
@@ -77,7 +91,7 @@ export function writeComment(
   const screen = openScreen(
     comment,
     { title, save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
-    { draft, openAgain },
+    { draft, openAgain, opening: options.opening },
   );
   screen?.listenTo(comment, 'save', async () => {
     if (draft.isBlank) {
@@ -105,15 +119,22 @@ export function showComment(comment: TarvoBean): void {
   openScreen(comment, { title: app.lang.get('LBL_COMMENT_VIEW'), save: false, cancel: true });
 }
 
+function describePlace(opening: Opening): ScreenOpening {
+  const { history } = app.navigation;
+  const address = history.getCurrentUrl();
+  const place = app.controller.layoutManager.getOpenings().length + 1;
+  return { address, data: toPlain(history.getData(address)), module: opening.module, place, opening };
+}
+
 function openScreen(
   model: TarvoBean,
   headerConfig: HeaderConfig,
-  { draft, openAgain }: { draft?: PostDraft; openAgain?: OpenAgain } = {},
+  { draft, openAgain, opening }: { draft?: PostDraft; openAgain?: OpenAgain; opening?: Opening } = {},
 ): TaggableView | undefined {
   const [screen] = app.controller.loadScreen({
     view: app.componentRegistry.getViewClass('taggable') ?? TaggableView,
     context: new Context({ create: true, module: model.module, model }).prepare(),
-    data: { draft },
+    data: { draft, opening: opening && describePlace(opening) },
     isDynamic: true,
     fullScreen: true,
     isInitialLoadEnabled: false,
