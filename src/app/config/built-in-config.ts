@@ -119,7 +119,10 @@ export const builtInConfig = {
   calendar: { enabled: true },
   ui,
   files: {
-    /** Longest side of an uploaded picture, in pixels. */
+    /**
+     * Longest side, in pixels, of pictures that extensions scale without a factor. For the photos that users upload,
+     * `QUALITIES` in `src/app/utils/image-quality.ts` has the factors.
+     */
     resizeImagesOnUpload: 600,
     imageResizeTimeout: 8000,
     jpegEncoderQuality: 80,
