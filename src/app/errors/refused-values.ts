@@ -13,8 +13,11 @@ const REFUSALS: [message: RegExp, label: string][] = [
   [/Recurrence rules do not result in an event/, 'ERROR_RECURRENCE_EVENT_PARAMS'],
 ];
 
-/** The server's error codes for rejected values, and the validation rule that such a value breaks. */
-const RULES: Record<string, string | undefined> = { missing_parameter: 'required' };
+/**
+ * The server's error codes, and what they mean: the validation rule that the value of the named field breaks, or the label of
+ * a text that needs no field.
+ */
+const CODES: Record<string, string | undefined> = { missing_parameter: 'required' };
 
 /** Why the server refused something: its error code, such as "missing_parameter", and its message. */
 export interface Refusal {
@@ -42,8 +45,13 @@ export function showRefusal(error: HttpError, record?: unknown): void {
  */
 export function explainRefusal(refusal: Refusal, module?: unknown): { text: string; isKnown: boolean } {
   const { message } = refusal;
-  const known = findKnownText(message) ?? (isString(module) ? explainBrokenRule(refusal, module) : undefined);
+  const known = findKnownText(message) ?? explainCode(refusal, module);
   return { text: known ?? nameFields(message, module), isKnown: known !== undefined };
+}
+
+/** Whether the app has words of its own for this refusal. They say more than those for its status. */
+export function isExplained(refusal: Refusal, record?: unknown): boolean {
+  return explainRefusal(refusal, membersOf(record).module).isKnown;
 }
 
 /** Returns those of the fields that the server's message names, each with the rule that its value breaks. The text says why. */
@@ -52,7 +60,7 @@ export function findRefusedFields(
   names: string[],
   text: string,
 ): ValidationErrors {
-  const rule = RULES[code ?? ''] ?? 'refused';
+  const rule = CODES[code ?? ''] ?? 'refused';
   return Object.fromEntries(findNamed(message, names).map((name) => [name, { [rule]: text }]));
 }
 
@@ -66,13 +74,15 @@ function findNamed(message: string, names: string[]): string[] {
 }
 
 /** Says what a form would say at the field. */
-function explainBrokenRule({ code, message }: Refusal, module: string): string | undefined {
-  const rule = RULES[code ?? ''];
-  if (!rule) return undefined;
-  const fields = app.metadata.getField({ module });
+function explainCode({ code, message }: Refusal, module: unknown): string | undefined {
+  const meaning = CODES[code ?? ''];
+  if (!meaning) return undefined;
+  const text = app.error.getErrorString(meaning, '');
+  const fields = isString(module) ? app.metadata.getField({ module }) : {};
   const [name] = findNamed(message, Object.keys(fields));
-  if (!name) return undefined;
-  return `${getFieldLabel({ name, vname: fields[name]?.vname }, module)}: ${app.error.getErrorString(rule, '')}`;
+  if (name) return `${getFieldLabel({ name, vname: fields[name]?.vname }, String(module))}: ${text}`;
+  const isRule = meaning in app.error.errorName2Keys;
+  return isRule ? undefined : text;
 }
 
 /** Replaces the names of the database's columns in a server message, such as "last_name", with the labels of the fields. */

@@ -147,6 +147,13 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
     'Must: This field is required.',
     false,
   ],
+  ...[403, 404, 409, 500].map((status): [number, Details, string, string, boolean] => [
+    status,
+    { code: 'missing_parameter', payload: {}, message: 'Missing value for must_c' },
+    'meta_error',
+    'Must: This field is required.',
+    false,
+  ]),
   [409, {}, 'system_error', SYSTEM(409), false],
   [422, {}, 'system_error', SYSTEM(422), false],
   [451, {}, 'system_error', SYSTEM(451), false],

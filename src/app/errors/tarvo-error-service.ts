@@ -8,7 +8,7 @@ import type { ToldError } from '../start-up/offline-events';
 import { getDesktopUrl, getProductVersion, getServerVersion } from '../version-info';
 import { showErrorAlert, showNetworkError, showNotFound, showSystemError, showTimeout } from './error-alerts';
 import { offerUpdate } from './outdated-client';
-import { showRefusal } from './refused-values';
+import { isExplained, showRefusal } from './refused-values';
 import { returnToLogin } from './return-to-login';
 import { askForSync } from './stale-metadata';
 
@@ -32,7 +32,7 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
       showNetworkError(error, record, options);
       return;
     }
-    showServerFailure(error, undefined, options);
+    showServerFailure(error, record, options);
     // If a filter is invalid, signing in again doesn't help. The list resets the filter.
     if (!options?.hasOwnFilter) returnToLogin();
   },
@@ -43,7 +43,7 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   },
   422: showRefusal,
   433: offerUpdate,
-  451: (error) => showSystemError(error, { forceAlert: true }),
+  451: (error, record) => showServerFailure(error, record, { forceAlert: true }),
 };
 
 /** If a web page has answered, such as the sign-in page of a Wi-Fi, the request hasn't reached the server. */
@@ -51,8 +51,14 @@ function isFromWebPage({ responseText }: HttpError): boolean {
   return /^\s*</.test(responseText);
 }
 
-function showServerFailure(...[error, , options]: HttpFailure): void {
-  showSystemError(error, { forceAlert: Boolean(options?.forceAlert), requestOptions: options });
+function showServerFailure(...[error, record, options]: HttpFailure): void {
+  if (isExplained(error, record)) showRefusal(error, record);
+  else showSystemError(error, { forceAlert: Boolean(options?.forceAlert), requestOptions: options });
+}
+
+function showAccessError(...[error, record, options]: HttpFailure): void {
+  if (isExplained(error, record)) showRefusal(error, record);
+  else showNotFound(error, record, options);
 }
 
 /** These don't point to a server fault: either the device was offline, or the app is out of date. */
@@ -111,17 +117,17 @@ export class TarvoErrorService extends ErrorService {
 
   override handleForbiddenError(...failure: HttpFailure): void {
     app.logger.error(`Forbidden error received ${failure[0]}`);
-    showNotFound(...failure);
+    showAccessError(...failure);
   }
 
   override handleNotFoundError(...failure: HttpFailure): void {
     app.logger.error(`Not found error received ${failure[0]}`);
-    showNotFound(...failure);
+    showAccessError(...failure);
   }
 
   /** Forms handle conflicts themselves: they ask the user which change to keep. */
-  override handleMethodConflictError(...[error, , options]: HttpFailure): void {
-    if (!options?.handlesConflicts) showSystemError(error);
+  override handleMethodConflictError(...[error, record, options]: HttpFailure): void {
+    if (!options?.handlesConflicts) showServerFailure(error, record);
   }
 
   /** Returns whether the data is gone or the user has no access to it. */

@@ -1,4 +1,5 @@
 import { difference, intersection, pick, sortBy, union } from 'lodash-es';
+import { isExplained } from '../../app/errors/refused-values';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { logError } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
@@ -353,7 +354,8 @@ export class FormSaver {
     if (!(error instanceof HttpError)) throw error;
     // The error service reports all other errors to the user.
     if (error.isFileUploadError) this.#onUploadError(error);
-    else if (error.status === 422) form.showRefusal(error, { isOfPart: step === 'parts' });
+    else if (error.status === 422 || isExplained(error, this.#unsaved.record))
+      form.showRefusal(error, { isOfPart: step === 'parts' });
   }
 
   /** The server deletes a new record when it rejects its file, but not when it only asks the user to sign in again. */

@@ -42,15 +42,18 @@ test.each([
   expect(listAlerts()).toEqual([['Saved']]);
 });
 
-test('the user learns why a save was refused if a rule hides the field', async () => {
-  await startWithServer('refusals');
-  const { form, record } = await openForm('RevenueLineItems/line-item-1/edit');
-  record.set({ next_step: 'Call', service: false });
-  const body = { error: 'missing_parameter', error_message: 'Missing value for service_duration_unit' };
-  const refusal = { method: 'PUT', path: 'RevenueLineItems/*', times: 1, status: 422, body };
-  const address = '/_servers/refusals/_sample/faults';
-  await fetch(address, { method: 'POST', body: JSON.stringify(refusal) });
-  expect(await form.save()).toMatchObject({ result: 'error' });
-  const [alert] = app.alert.getAll().values();
-  expect(alert?.options.messages).toEqual([INVALID, expect.stringContaining('Unit: ')]);
-});
+test.each([422, 403])(
+  'the user learns why a save was refused with %i if a rule hides the field',
+  async (status) => {
+    await startWithServer('refusals');
+    const { form, record } = await openForm('RevenueLineItems/line-item-1/edit');
+    record.set({ next_step: 'Call', service: false });
+    const body = { error: 'missing_parameter', error_message: 'Missing value for service_duration_unit' };
+    const refusal = { method: 'PUT', path: 'RevenueLineItems/*', times: 1, status, body };
+    const address = '/_servers/refusals/_sample/faults';
+    await fetch(address, { method: 'POST', body: JSON.stringify(refusal) });
+    expect(await form.save()).toMatchObject({ result: 'error' });
+    const [alert] = app.alert.getAll().values();
+    expect(alert?.options.messages).toEqual([INVALID, expect.stringContaining('Unit: ')]);
+  },
+);

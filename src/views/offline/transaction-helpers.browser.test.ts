@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import { compile } from '../../framework/components/test-app';
+import { ErrorService } from '../../framework/errors/error-service';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { errors } from '../../strings/errors';
 import { offline } from '../../strings/offline';
@@ -19,6 +20,7 @@ beforeEach(() => {
     getModuleName: (module: string, { plural = false } = {}) => (plural ? `${module}s` : module),
   });
   Object.assign(app, {
+    error: new ErrorService(),
     offline: { SyncActions: { CREATE: 1, UPDATE: 2, DELETE: 3, LINK: 4, UNLINK: 5, FAVORITE: 6, FOLLOW: 7 } },
   });
 });
@@ -85,6 +87,13 @@ test.each<[error: string, count: number, status: string, description: string, me
     expect(draw(template, { _tx_error, _tx_error_count, message })).toBe(`${status}|${text}`);
   },
 );
+
+test('explains a code that the app knows, whatever the status', () => {
+  const describe = (code: string) =>
+    draw(`{{getErrorDescription "403" "Missing value for name" "Accounts" "${code}"}}`, {});
+  expect(describe('missing_parameter')).toContain('This field is required.');
+  expect(describe('not_authorized')).toBe('Access not authorized.');
+});
 
 test('names the file that the server refuses, and not those that it has', () => {
   Object.assign(app.metadata.getModules(), {

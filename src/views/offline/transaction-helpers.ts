@@ -129,14 +129,14 @@ function getErrorDescription(this: TransactionData, ...reason: Parameters<typeof
   return nameFile({ fileName: files.join(', ') }, describeError(...reason));
 }
 
-/** The app's text, or the server's message, or the status when there is no message. */
+/** The app's text for the refusal or for its status, or the server's message, or the status when there is no message. */
 function describeError(
   status: string,
   message?: unknown,
   module?: unknown,
   code?: LogRow['_tx_error_code'],
 ): string {
-  const label = DESCRIPTIONS[status];
-  if (label) return app.lang.get(label, undefined, { code: status });
-  return isString(message) && message ? explainRefusal({ code, message }, module).text : status;
+  const { text, isKnown } = explainRefusal({ code, message: isString(message) ? message : '' }, module);
+  const label = isKnown ? undefined : DESCRIPTIONS[status];
+  return label ? app.lang.get(label, undefined, { code: status }) : text || status;
 }
