@@ -216,6 +216,18 @@ test('a button that changes a removed field says so, and sends nothing', async (
   expect(network.sent).toHaveLength(sent);
 });
 
+test('a button has no e-mail prepared from a record whose changes still wait on the phone', async () => {
+  const actions = { a: { actionType: 'compose-email', properties: { id: 'm1' } } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  const log = { findUnsent: async (ids: string[]) => new Set(ids) };
+  Object.assign(app, { offline: { storage: { log, records: { read: async () => ({ name: 'Oven' }) } } } });
+  await page.getByRole('button', { name: 'Go' }).click();
+  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('waiting changes');
+  expect(network.log.join()).not.toContain('evaluateEmailTemplate');
+  Object.assign(app, { offline: undefined });
+});
+
 test.each([
   ['opens an e-mail that the server has prepared', false],
   ['opens no e-mail over the screen to which the user has gone meanwhile', true],
