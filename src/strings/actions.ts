@@ -33,7 +33,8 @@ export const actions = {
     'Failed to get Template. Contact your administrator for assistance.',
   LBL_ACTIONBUTTON_DOC_MERGE_STARTED:
     'The document will be generated in the background. Open the Document Merges page to access the file.',
-  LBL_MOBILE_MAY_EXIST: 'It may have worked nevertheless. Look under “{{{place}}}” before you try again.',
+  LBL_MOBILE_MAY_EXIST:
+    'The server may have done it nevertheless. Look under “{{{place}}}” before you try again.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: 'Failed to get email data from server.',
   LBL_ACTION_CREATE_FAILURE: 'Failed to save the record: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} created: {{{recordName}}}',

@@ -58,7 +58,7 @@ export const records = {
     'Das Dokument wird erstellt. Sie finden es unter „Erstellte Dokumente“.',
   ),
   LBL_MOBILE_MAY_EXIST:
-    'Vielleicht hat es trotzdem geklappt. Sehen Sie unter „{{{place}}}“ nach, bevor Sie es noch einmal versuchen.',
+    'Der Server hat es vielleicht trotzdem getan. Sehen Sie unter „{{{place}}}“ nach, bevor Sie es noch einmal versuchen.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: texts(
     'The email could not be prepared.',
     'Die E-Mail konnte nicht vorbereitet werden.',

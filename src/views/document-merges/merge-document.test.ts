@@ -19,7 +19,7 @@ test.each([
   await (status ? request.answer({ error: 'invalid_parameter' }, status) : request.fail('error'));
   expect(await end).toBe(false);
   const alerts = vi.mocked(app.alert.show).mock.calls.flatMap(([, options]) => options?.messages ?? []);
-  expect(alerts.join(' ').includes('may have worked nevertheless')).toBe(mayExist);
+  expect(alerts.join(' ').includes('may have done it nevertheless')).toBe(mayExist);
 });
 
 test.each<[MergeWay, Attributes, one: string | undefined, several: string | undefined]>([
