@@ -60,6 +60,7 @@ const LISTS = [
   ...PATHS,
   { module: 'Contacts', link: 'accounts', relatedModule: 'Accounts' },
   { module: 'Accounts', link: 'opportunities', relatedModule: 'Opportunities' },
+  { module: 'Opportunities', link: 'revenuelineitems', relatedModule: 'RevenueLineItems' },
 ];
 
 const [USER, COLLEAGUE] = ['user-sally', 'user-lin'];
@@ -833,8 +834,7 @@ const steps = {
   async price(history: History, a: number, b: number): Promise<void> {
     const item = await findItem(history, a, b);
     if (!item) return;
-    const values = { id: item.id, likely_case: 1000 * (b + 1) };
-    await history.ask((callbacks) => app.api.records('update', item.module, values, {}, callbacks));
+    await saveThroughList(history, item, { id: item.id, likely_case: 1000 * (b + 1) });
   },
 
   /** Moves a line item to another deal. */
@@ -1386,10 +1386,10 @@ async function saveThroughList(
   history: History,
   { module, id }: KnownRecord,
   related: Attributes & { id: string },
-  seen: Attributes,
+  seen?: Attributes,
   onSuccess?: () => void,
 ): Promise<void> {
-  const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') }, seen };
+  const options = seen && { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') }, seen };
   const lists = LISTS.filter(({ relatedModule }) => relatedModule === module).flatMap((path) =>
     history.of(path.module).map((owner) => ({ ...path, id: owner.id })),
   );

@@ -219,12 +219,17 @@ export class ChangeSender {
       relatedId: isNew ? undefined : relatedId,
       related: isLinkRow(row) ? {} : { ...values, id: relatedId },
     };
-    const answer = membersOf(
+    const { record: owner, related_record } = membersOf(
       await this.#server.ask((server, callbacks) =>
         server.relationships(getMethod(row), module ?? '', path, {}, callbacks, options),
       ),
     );
-    return { kind: 'accepted', record: membersOf(answer.related_record), owner: membersOf(answer.record) };
+    // If the link has ended, the answer lacks its owner.
+    return {
+      kind: 'accepted',
+      record: membersOf(related_record),
+      ...(owner ? { owner: membersOf(owner) } : {}),
+    };
   }
 
   async #sendMark(row: LogRow): Promise<PushOutcome> {
