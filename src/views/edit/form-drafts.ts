@@ -79,7 +79,8 @@ export class FormDrafts extends Drafts<KeptDraft> {
 
   /** Whether the user has a form or a text open, or types somewhere else, such as in a search box. */
   get isWriting(): boolean {
-    return this.#screens.size > 0 || Boolean(document.activeElement?.matches(':read-write'));
+    const hasText = [...this.#screens].some(({ takesNoText }) => !takesNoText);
+    return hasText || Boolean(document.activeElement?.matches(':read-write'));
   }
 
   onAppPause(): void {

@@ -14,6 +14,8 @@ export interface GuardedScreen {
   overlayTarget?: HTMLElement;
   /** The user edits something that belongs to the form below. */
   isAboveForm?: boolean;
+  /** The user only chooses something there, so a question doesn't take their next keys. */
+  takesNoText?: boolean;
   hasUnsavedChanges(): boolean;
   discardChanges(): void;
   /**

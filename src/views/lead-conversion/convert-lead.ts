@@ -1,4 +1,6 @@
+import { identity } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -8,7 +10,7 @@ import { readWhole } from '../actions/read-whole';
 import { RecordCardView } from '../detail/record-card-view';
 import { ConversionDraft } from './conversion-draft';
 import { ConversionPlan } from './conversion-plan';
-import { CONVERTED, ConversionRun, type Converter } from './conversion-run';
+import { CONVERTED, ConversionRun, type Converter, readRecord } from './conversion-run';
 
 const LEAD_ALERT = 'convertion_warning';
 
@@ -66,10 +68,13 @@ async function openConversion(
   if (!checkConnection(LEAD_ALERT)) return;
   const isOnShow = app.controller.layoutManager.watchShown();
   const whole = await readWhole({ module, id });
-  if (!whole) return;
   // Unsaved forms come with these.
   await app.areas.loadForUser('forms');
   const draft = new ConversionDraft(id);
+  if (!whole) {
+    if (draft.data && (await isLost({ module, id }))) draft.end({ isLost: true });
+    return;
+  }
   if (whole.get('status') === CONVERTED) {
     await tellOfFormerConversion(whole, draft);
     await noteConversion(id);
@@ -91,6 +96,12 @@ async function openConversion(
     data: { leadModel: whole, conversionModules: getAvailableModules(), onConverted, refreshLead },
     openAgain: () => reopenConversion(id),
   });
+}
+
+/** Whether the lead was deleted, or the user may no longer see it. */
+async function isLost(lead: Pick<TarvoBean, 'module' | 'id'>): Promise<boolean> {
+  const failure: unknown = await readRecord(lead, ['id']).then(() => undefined, identity);
+  return failure instanceof HttpError && failure.isOutOfReach;
 }
 
 /** The user may have converted the lead themselves, just before the app was closed. */

@@ -29,6 +29,12 @@ async function open(): Promise<void> {
   await network.answer('Leads/l1', LEAD);
 }
 
+function getWizard(): LeadConversionView {
+  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  return wizard;
+}
+
 const press = (name: string) =>
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)?.click();
 const getChoices = () =>
@@ -72,6 +78,22 @@ test('converts nothing by itself when the user may no longer create records for 
   expect(getChoices()).toEqual(['351', 'Mill']);
   press('Convert');
   expect(document.querySelector('dialog')).not.toBeNull();
+});
+
+test('gives users their texts back if somebody else has converted the lead while its screen was closed', async () => {
+  await open();
+  const { plan } = getWizard();
+  plan.enter('Accounts', plan.getNewRecord('Accounts').set('name', 'Mill Ltd'));
+  app.controller.clean({ disposeAll: true });
+  app.controller.navigate('Leads/l1');
+  convertLead({}, app.data.createBean('Leads', { id: 'l1' }));
+  await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
+  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('Mill Ltd');
+});
+
+test('lets the user answer questions about waiting changes, which have to be sent first', async () => {
+  await open();
+  expect(app.drafts?.isWriting).toBe(false);
 });
 
 test('shows what it converts when the user returns and selects another account', async () => {
@@ -195,8 +217,7 @@ test.each([
 ])('does not convert a lead twice: %s', async (_how, failure, created_by, message) => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
-  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
-  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  const wizard = getWizard();
   const convert = () => {
     const conversion = wizard.convert();
     press('Yes');
@@ -225,8 +246,7 @@ test('says which of the chosen records is gone, and lets the user choose again',
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [{ id: 'c1', last_name: 'Duarte' }] });
   document.querySelector<HTMLElement>('[data-id="c1"]')?.click();
-  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
-  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  const wizard = getWizard();
   const conversion = wizard.convert();
   press('Yes');
   await network.answer('Leads/l1?', LEAD);
@@ -243,8 +263,7 @@ test.each([
 ])('asks the server what has become of a lead when the user leaves %s', async (_when, failure) => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
-  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
-  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  const wizard = getWizard();
   const conversion = wizard.convert();
   press('Yes');
   await network.answer('Leads/l1?', { ...LEAD, status: failure ? 'New' : 'Converted' });

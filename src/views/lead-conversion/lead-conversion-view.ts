@@ -51,6 +51,7 @@ export class LeadConversionView extends SwitchContainerView {
   override omitSwitcherForOneView = false;
   override lazyRender = false;
   override lazyLoad = false;
+  readonly takesNoText = true;
   readonly #leaveGuard = new LeaveGuard(this);
   #plan?: ConversionPlan;
   #draft?: ConversionDraft;
