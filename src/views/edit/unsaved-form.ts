@@ -409,7 +409,7 @@ export class UnsavedForm extends UnsavedRecord {
    */
   getDraft(): Draft | undefined {
     const unfinished = describeUnfinished(this.record);
-    if (!unfinished && !this.proposal && !this.hasChanges()) return undefined;
+    if (!unfinished?.chosen && !this.proposal && !this.hasChanges()) return undefined;
     const { parts } = this.#form;
     const isUnsent = this.#isForNewRecord && !this.stored;
     const before = this.#before ?? copyAttributes(this.record.attributes);
