@@ -179,6 +179,14 @@ describe('who may only edit their own records can give one away without a connec
       { name: 'Likes tea', assigned_user_id: 'user-sally' },
     );
 
+  const path = { module: 'Accounts', id: 'a1', link: 'contacts' };
+  const giveThroughAccount = async () => {
+    await server.act('POST Accounts/a1/link/contacts/c1');
+    await phone.layers.storage.copies.link(path, 'c1');
+    await phone.layers.storage.changes.updateRelated(path, { id: 'c1', ...teresa });
+  };
+  const unlink = () => phone.layers.storage.changes.unlink(path, 'c1');
+
   test.each<[what: string, changes: (() => Promise<unknown>)[], result: Attributes]>([
     ['then edit it', [() => update(teresa), () => update({ title: 'Chef' })], { title: 'Chef' }],
     [
@@ -188,6 +196,7 @@ describe('who may only edit their own records can give one away without a connec
     ],
     ['add a photo', [() => update(teresa), addPhoto], { picture: expect.stringMatching(/./) }],
     ['add a note of their own', [() => update(teresa), addNote], {}],
+    ['unlink it from the account in whose list they have opened it', [giveThroughAccount, unlink], {}],
     [
       'choose another colleague later',
       [
