@@ -1,7 +1,8 @@
-import { keyBy, map, mapValues, omit } from 'lodash-es';
+import { keyBy, map, mapValues, omit, sortBy } from 'lodash-es';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { listOf, membersOf } from '../../framework/utils/members';
 import { type LogRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
@@ -1099,6 +1100,58 @@ test.each([333, 332.999999])(
     expect([await readTotals(), await listWaiting()]).toEqual([[333, 333], []]);
   },
 );
+
+const forQuote = { currency_id: '-99', quote_id: 'q1' };
+const newItem = { ...forQuote, id: 'p2', discount_price: 10, quantity: 2 };
+
+test.each<[what: string, save: () => Promise<unknown>, totals: number[]]>([
+  ['a new line item', () => addTo('ProductBundles', 'g1', 'products', newItem), [50, 50]],
+  [
+    'a new line item that its form has added up',
+    async () => {
+      await storage.changes.update('Quotes', { id: 'q1', subtotal: 50 });
+      await storage.changes.update('ProductBundles', { id: 'g1', subtotal: 50 });
+      await addTo('ProductBundles', 'g1', 'products', { ...newItem, subtotal: 20 });
+    },
+    [50, 50],
+  ],
+  [
+    'a new group',
+    async () => {
+      await addTo('Quotes', 'q1', 'product_bundles', { ...forQuote, id: 'g2' });
+      await addTo('ProductBundles', 'g2', 'products', newItem);
+    },
+    [50, 30, 20],
+  ],
+  [
+    'everything in a new quote',
+    async () => {
+      await storage.copies.remove('Quotes', ['q1']);
+      const group = {
+        ...forQuote,
+        id: 'g2',
+        subtotal: 20,
+        products: { create: [{ ...newItem, subtotal: 20 }] },
+      };
+      await storage.changes.create('Quotes', { id: 'q1', product_bundles: { create: [group] } });
+    },
+    [20, 20],
+  ],
+])('a quote includes %s at once, also if the totals are left to the server', async (_what, save, totals) => {
+  await keepQuotes(storage);
+  const item = { ...forQuote, id: 'p1', bundle_id: 'g1', discount_price: 30, quantity: 1, subtotal: 30 };
+  await storage.copies.saveRecords({ module: 'Products', records: [item] });
+  for (const [module, id] of Object.entries({ ProductBundles: 'g1', Quotes: 'q1' }))
+    await storage.copies.saveRecords({ module, records: [{ ...forQuote, id, subtotal: 30 }], isWhole: true });
+  await save();
+  const quote = await read('Quotes', 'q1');
+  const groups = sortBy(listOf(quote?.bundles).map(membersOf), 'id');
+  expect([quote, ...groups].map((record) => record?.subtotal)).toEqual(totals);
+});
+
+function addTo(module: string, id: string, link: string, values: Attributes): Promise<unknown> {
+  return storage.changes.createRelated({ module, id, link }, values);
+}
 
 test('a quote shows the total of its line items while the server still lacks a change of one', async () => {
   await keepQuotes(storage);

@@ -1,7 +1,9 @@
 import type { Attributes } from '../../framework/records/model';
-import { isDocument } from '../../framework/records/parts';
+import { isDocument, OWNERS } from '../../framework/records/parts';
+import { generateUUID } from '../../framework/utils';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
+import type { Link } from '../sql/links';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
 import { isForSeries, type RecordReference, SyncActions } from '../sql/log-row';
 import { LocalWrite, type WriteOptions } from './changes/local-write';
@@ -10,7 +12,7 @@ import { keepTotals } from './changes/totals';
 import { announceUpdate } from './log/storage-events';
 import { WaitingChanges } from './log/waiting-changes';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord, UpdateOptions } from './offline-storage';
-import { listTops } from './records/owners';
+import { findTop, listTops } from './records/owners';
 import { findLink, toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
 
@@ -24,7 +26,8 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   create(module: string, values: Attributes): Promise<StoredRecord> {
-    return this.#writeRecord(module, values, (write) => write.create(module, values));
+    const record = { ...values, id: values.id ?? generateUUID() };
+    return this.#writeRecord(module, record, (write) => write.create(module, record), { isNew: true });
   }
 
   update(
@@ -66,11 +69,12 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords> {
-    return this.#writePair(path, async (write, { relatedModule }) => {
+    const work = async (write: LocalWrite, { relatedModule }: Link) => {
       const id = await write.create(relatedModule, values, path);
       write.view(relatedModule, id);
       return id;
-    });
+    };
+    return this.#writePair(path, work, { isNew: true });
   }
 
   updateRelated(
@@ -123,20 +127,24 @@ export class SqlLocalChanges implements LocalChanges {
     module: string,
     values: Attributes,
     work: (write: LocalWrite) => Promise<string>,
+    origin?: { isNew: boolean },
   ): Promise<StoredRecord> {
-    return this.#run(module, values, async () => {
+    const select = (id: string) => this.#session.table(module).select([id]);
+    const change = async () => {
       const write = new LocalWrite(this.#session, this.#options);
       const id = await work(write);
       write.view(module, id);
-      const [rows] = await write.carryOut(this.#session.table(module).select([id]));
+      const [rows] = await write.carryOut(select(id));
       const [record] = await toRecords(this.#session, module, rows, true);
       return record ?? { id, _module: module };
-    });
+    };
+    return this.#run(module, values, change, origin);
   }
 
   #writePair(
     path: LinkPath,
-    work: (write: LocalWrite, link: ReturnType<typeof findLink>) => Promise<string>,
+    work: (write: LocalWrite, link: Link) => Promise<string>,
+    { isNew = false } = {},
   ): Promise<LinkedRecords> {
     return this.#session.run(async () => {
       const link = findLink(this.#session, path);
@@ -149,19 +157,25 @@ export class SqlLocalChanges implements LocalChanges {
       const reads = selects.flatMap(([module, id]): SqlStatement[] =>
         this.#session.table(module).select([id]),
       );
-      const tops = await this.#listTops(link.relatedModule, { id: relatedId, owner: path.id });
+      const related = { id: relatedId, owner: path.id };
+      const tops = await this.#listTops(link.relatedModule, related, { isNew, path });
       const answers = await this.#keepTops(tops, relatedId, () => write.carryOut(reads));
       const [own, others] = tops.length ? await this.#session.read(reads) : answers;
       const [record] = await toRecords(this.#session, path.module, own, true);
-      const [related] = await toRecords(this.#session, link.relatedModule, others, true);
-      return { record, related_record: related };
+      const [related_record] = await toRecords(this.#session, link.relatedModule, others, true);
+      return { record, related_record };
     });
   }
 
   /** Runs a change as one task, and adds up the deal or quote again. */
-  #run<Result>(module: string, values: Attributes, change: () => Promise<Result>): Promise<Result> {
+  #run<Result>(
+    module: string,
+    values: Attributes,
+    change: () => Promise<Result>,
+    origin?: { isNew: boolean },
+  ): Promise<Result> {
     return this.#session.run(async () =>
-      this.#keepTops(await this.#listTops(module, values), values.id, change),
+      this.#keepTops(await this.#listTops(module, values, origin), values.id, change),
     );
   }
 
@@ -176,9 +190,18 @@ export class SqlLocalChanges implements LocalChanges {
     return result;
   }
 
-  /** The form of a quote saves the totals of groups and quotes itself, and line items come after them. */
-  async #listTops(module: string, { id, ...values }: Attributes): Promise<RecordReference[]> {
-    if (isDocument(module)) return [];
+  /**
+   * The form of a quote saves the totals of groups and quotes itself, and line items come after them. With a network it leaves all
+   * totals to the server, which may not answer. So new records are added up here, through the record that they are made for.
+   */
+  async #listTops(
+    module: string,
+    { id, ...values }: Attributes,
+    { isNew = false, path }: { isNew?: boolean; path?: LinkPath } = {},
+  ): Promise<RecordReference[]> {
+    if (isDocument(module) && !isNew) return [];
+    const isOfDocument = path && isDocument(path.module) && OWNERS[module] === path.module;
+    if (isOfDocument) return [await findTop(this.#session, path.module, path.id)];
     return listTops(this.#session, { module, id: String(id) }, Object.values(values));
   }
 

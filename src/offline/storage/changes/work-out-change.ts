@@ -20,7 +20,7 @@ import type { LinkPath, UpdateOptions } from '../offline-storage';
 import { listAttachments } from '../records/attachments';
 import { findHolder, listOnlyPartners } from '../records/related-fields';
 import type { StorageSession } from '../storage-session';
-import { listConsequences } from '../values/calculated-values';
+import { listConsequences, listFirstResults } from '../values/calculated-values';
 import { listFirstTotals } from '../values/deal';
 import { getBeforeAndAfter, SERVER_DATES } from '../values/field-changes';
 
@@ -70,7 +70,9 @@ export async function workOutChange(
   const dates = { ...(isNew && { date_entered: ts }), _client_date_modified: ts };
   const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
   const names = { given: Object.keys(own), changed: Object.keys(marked) };
-  const results = stored ? listConsequences(table, { ...names, before: stored, after: row }) : {};
+  const results = stored
+    ? listConsequences(table, { ...names, before: stored, after: row })
+    : listFirstResults(table, names.given, row);
   const calculated = mapValues(results, (after, name) => ({
     before: table.toValue(name, stored?.[name] ?? null),
     after: table.toValue(name, after),

@@ -1,4 +1,4 @@
-import { isNil, map, pick, union } from 'lodash-es';
+import { isNil, map, omitBy, pick, union } from 'lodash-es';
 import {
   type FormulaQuestions,
   RecordFormulas,
@@ -7,6 +7,7 @@ import {
 import { toStoredValue } from '../../../app/field-rules/stored-value';
 import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../../expressions/index';
 import { app } from '../../../framework/app';
+import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
 import { isSameCurrency } from '../../../framework/records/amounts';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
@@ -113,6 +114,17 @@ export function listConsequences(table: ModuleTable, { given, changed, before, a
   const news = pick(next, union(totals, map(results, 'name')).filter(isNew));
   const unknown = listUnknownResults(table, [...changed, ...Object.keys(news)], next);
   return { ...news, ...Object.fromEntries(unknown.map((name) => [name, null])) };
+}
+
+/** The results of formulas that the app has left to the server when it created a record, such as the total of a line item. */
+export function listFirstResults(table: ModuleTable, given: string[], row: SqlRow): SqlRow {
+  const fields = table.fields.filter(
+    (field) =>
+      isCalculatedByServer(field) &&
+      !given.includes(field.name) &&
+      !parser.getRelatedFieldsFromFormula(field.formula ?? '').length,
+  );
+  return omitBy(pick(calculateAgain(table, fields, row), map(fields, 'name')), isNil);
 }
 
 /** What the app would ask the server for is unknown here, not empty. */
