@@ -4,6 +4,7 @@ import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { fillNewRecord } from '../edit/new-record';
 import { type ConversionModule, createFromLead, getDependentModules, readMapped } from './conversion-modules';
 
 /** The new record of a module among those to choose from. The plan works out its values. */
@@ -224,6 +225,7 @@ export class ConversionPlan {
   /** The new record with what the app fills in. */
   #propose(module: string, above: string[] = []): TarvoBean {
     const record = createFromLead(this.#getEntry(module), this.lead);
+    fillNewRecord(record, 'create');
     const account = this.#belongsToAccount(module) ? this.#getOwnChoice('Accounts') : undefined;
     if (account?.id) record.set({ account_id: account.id, account_name: account.name });
     record.set(this.#getTaken(module, above));

@@ -6,6 +6,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -97,7 +98,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
         plan.choose(module, record && this.collection.indexOf(record));
         this.#announceChoice();
       },
-      'edit:click': () => this.showCreateView(),
+      'edit:click': (record: TarvoBean) => this.showCreateView(record),
     };
   }
 
@@ -115,10 +116,20 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return Boolean(this.options.conversionMetadata.required);
   }
 
-  /** Replaces the records to choose from with an existing one, which is selected. */
-  setSelectedItems([record]: TarvoBean[]): void {
-    if (record) this.options.plan.take(this.options.module, record.attributes);
+  /** Replaces the records to choose from. If there is only one, it is selected. A new one has been filled in by the user. */
+  async setSelectedItems(records: TarvoBean[] = []): Promise<void> {
+    const { plan, module } = this.options;
+    const [record, ...others] = records;
+    const isChosen = record && !others.length;
+    const account = isChosen && record.isNew() ? plan.enter(module, record) : undefined;
+    if (!isChosen) plan.offer(module, map(records, 'attributes'));
+    else if (record.id) plan.take(module, record.attributes);
     this.showPlan();
+    this.#announceChoice();
+    // The form of the new record only knows the name of its account.
+    const whole = account && (await readWhole(account));
+    if (!whole || this.disposed) return;
+    plan.complete(whole);
     this.#announceChoice();
   }
 
@@ -250,7 +261,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
   // Other records
 
   /** Opens the form for the new record, or for the one that the user created earlier. */
-  async showCreateView(place?: number): Promise<void> {
+  async showCreateView(record: TarvoBean = this.model, place?: number): Promise<void> {
     const { module, plan } = this.options;
     const initOptions = {
       serverSync: false,
@@ -258,21 +269,15 @@ export class LeadConversionListSwitcherView extends ContainerView {
       getDisplayFields: this.#getFormFields,
     };
     const opening: Opening = { module, conversion: plan.lead.id };
-    const values = { create: true, model: plan.getNewRecord(module), place, opening };
+    // The form changes the record that it gets.
+    const model = app.data.createBean(module, copyAttributes(record.attributes));
+    const values = { create: true, model, place, opening };
     const openAgain = (formerPlace: number) => openStepForm(module, formerPlace);
-    await openForm(module, values, { initOptions, onSaved: (saved) => this.#enter(saved), openAgain });
-  }
-
-  async #enter(saved: TarvoBean): Promise<void> {
-    const { plan, module } = this.options;
-    const account = plan.enter(module, saved);
-    this.showPlan();
-    this.#announceChoice();
-    // The form only knows its name.
-    const whole = account && (await readWhole(account));
-    if (!whole || this.disposed) return;
-    plan.complete(whole);
-    this.#announceChoice();
+    await openForm(module, values, {
+      initOptions,
+      onSaved: (saved) => this.setSelectedItems([saved]),
+      openAgain,
+    });
   }
 
   onCreateClick(): void {
@@ -296,5 +301,5 @@ export async function openStepForm(module: string, place: number): Promise<void>
   const step = steps
     .filter((each) => each instanceof LeadConversionListSwitcherView)
     .find(({ options }) => options.module === module);
-  await step?.showCreateView(place);
+  await step?.showCreateView(undefined, place);
 }
