@@ -46,7 +46,7 @@ export interface Draft extends ScreenDraft {
 }
 
 /** The place where the screen of a draft opens again. */
-interface DraftPlace {
+export interface DraftPlace {
   /** The address of the screen, or of the one below it, and the data that it was opened with. */
   address: string;
   data?: unknown;

@@ -1,7 +1,7 @@
 import { mapKeys, mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import { toPlain } from '../../framework/records/remembered-values';
-import type { KeptDraft } from '../edit/drafts';
+import { describePlace } from '../edit/draft-place';
+import type { DraftPlace, KeptDraft } from '../edit/drafts';
 import { handOutTexts, labelTexts } from '../edit/lost-texts';
 import type { ConversionModule } from './conversion-modules';
 import type { ConversionPlan, PlanData } from './conversion-plan';
@@ -10,12 +10,11 @@ import type { ConversionPlan, PlanData } from './conversion-plan';
 export class ConversionDraft {
   readonly #leadId: string;
   readonly #userId = app.user.get('id');
-  /** The screen below. */
-  readonly #address = app.navigation.history.getCurrentUrl();
-  readonly #place = app.controller.layoutManager.getOpenings().length + 1;
+  readonly #place: DraftPlace;
 
   constructor(leadId: string) {
     this.#leadId = leadId;
+    this.#place = describePlace({ module: 'Leads', conversion: leadId });
   }
 
   /** The same one for a lead that was opened in a list. */
@@ -39,14 +38,7 @@ export class ConversionDraft {
   }
 
   describe(plan: ConversionPlan): [screen: string, draft: KeptDraft] {
-    const place = {
-      address: this.#address,
-      place: this.#place,
-      data: toPlain(app.navigation.history.getData(this.#address)),
-      opening: { module: 'Leads', conversion: this.#leadId },
-    };
-    const content = { ...describeTexts(plan), files: [], parts: plan.data };
-    return [this.#key, { ...place, module: 'Leads', isNew: false, ...content }];
+    return [this.#key, { ...this.#place, ...describeTexts(plan), files: [], parts: plan.data }];
   }
 
   keep(plan: ConversionPlan): void {

@@ -1,11 +1,8 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
-import { Drafts, type KeptDraft } from '../edit/drafts';
+import { type DraftPlace, Drafts, type KeptDraft } from '../edit/drafts';
 import { type TaggedContent, TaggedText } from './tagged-text';
-
-/** Where the screen of a post opens again. */
-export type ScreenOpening = Pick<KeptDraft, 'address' | 'data' | 'module' | 'place' | 'opening'>;
 
 interface PostParts {
   newId: string;
@@ -48,18 +45,15 @@ export class PostDraft {
   }
 
   /** Describes the draft for the case that the phone closes the app. */
-  describe(opening: ScreenOpening): [screen: string, draft: KeptDraft] {
+  describe(place: DraftPlace): [screen: string, draft: KeptDraft] {
     const { newId, text } = this;
     const labels = { text: app.lang.get('LBL_COMMENT') };
     const parts: PostParts = { newId, content: text.content };
-    return [
-      this.#screen,
-      { ...opening, isNew: false, files: [], labels, values: { text: text.text }, parts },
-    ];
+    return [this.#screen, { ...place, files: [], labels, values: { text: text.text }, parts }];
   }
 
-  keep(opening: ScreenOpening): void {
-    app.drafts?.keep(this.#userId, ...this.describe(opening));
+  keep(place: DraftPlace): void {
+    app.drafts?.keep(this.#userId, ...this.describe(place));
   }
 
   /** Called when the draft has a screen again. Takes the text from before the phone has closed the app. */

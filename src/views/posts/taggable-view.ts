@@ -8,10 +8,11 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
+import type { DraftPlace } from '../edit/drafts';
 import { LeaveGuard } from '../edit/leave-guard';
 import { findCaret } from './find-caret';
 import { findRecords, type Match } from './find-records';
-import { PostDraft, type ScreenOpening } from './post-draft';
+import { PostDraft } from './post-draft';
 import { findSearchTerm, type SearchTerm } from './search-term';
 
 declare module '../../ui/component-registry' {
@@ -21,7 +22,7 @@ declare module '../../ui/component-registry' {
 }
 
 export interface TaggableOptions extends TarvoViewOptions {
-  data?: ScreenData & { draft?: PostDraft; opening?: ScreenOpening };
+  data?: ScreenData & { draft?: PostDraft; place?: DraftPlace };
 }
 
 /** Milliseconds after the last key before the search for a name starts. */
@@ -224,13 +225,13 @@ export class TaggableView extends StaticView {
   }
 
   describeDraft(): ReturnType<PostDraft['describe']> | undefined {
-    const { opening } = this.options.data ?? {};
-    return opening && this.hasUnsavedChanges() ? this.#draft.describe(opening) : undefined;
+    const { place } = this.options.data ?? {};
+    return place && this.hasUnsavedChanges() ? this.#draft.describe(place) : undefined;
   }
 
   keepChanges(): void {
-    const { opening } = this.options.data ?? {};
-    if (opening) this.#draft.keep(opening);
+    const { place } = this.options.data ?? {};
+    if (place) this.#draft.keep(place);
   }
 
   onBeforeLeave(question: LeaveQuestion): void {

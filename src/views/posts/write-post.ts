@@ -6,7 +6,8 @@ import { recordsFromPlain, toPlain } from '../../framework/records/remembered-va
 import { type SaveOnceOptions, saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Opening } from '../actions/dynamic-forms';
-import { PostDraft, type ScreenOpening } from './post-draft';
+import { describePlace } from '../edit/draft-place';
+import { PostDraft } from './post-draft';
 import { TaggableView } from './taggable-view';
 
 const OVERLAY = 'post:save';
@@ -119,13 +120,6 @@ export function showComment(comment: TarvoBean): void {
   openScreen(comment, { title: app.lang.get('LBL_COMMENT_VIEW'), save: false, cancel: true });
 }
 
-function describePlace(opening: Opening): ScreenOpening {
-  const { history } = app.navigation;
-  const address = history.getCurrentUrl();
-  const place = app.controller.layoutManager.getOpenings().length + 1;
-  return { address, data: toPlain(history.getData(address)), module: opening.module, place, opening };
-}
-
 function openScreen(
   model: TarvoBean,
   headerConfig: HeaderConfig,
@@ -134,7 +128,7 @@ function openScreen(
   const [screen] = app.controller.loadScreen({
     view: app.componentRegistry.getViewClass('taggable') ?? TaggableView,
     context: new Context({ create: true, module: model.module, model }).prepare(),
-    data: { draft, opening: opening && describePlace(opening) },
+    data: { draft, place: opening && describePlace(opening) },
     isDynamic: true,
     fullScreen: true,
     isInitialLoadEnabled: false,
