@@ -29,7 +29,7 @@ import { keepDealTotals } from './changes/deal-totals';
 import { LogUpdate } from './changes/log-update';
 import { resolveChange } from './changes/resolve-change';
 import { rollbackTransaction } from './changes/rollback-transaction';
-import { takeShare } from './changes/take-share';
+import { takePortion } from './changes/take-portion';
 import { keepDocumentTotals, noteNewTotals } from './changes/totals';
 import { SqlOwnChanges } from './log/own-changes';
 import { arrange, findNext } from './log/send-order';
@@ -89,7 +89,7 @@ export class SqlChangeLog implements ChangeLog {
       const next = findNext(this.#session.model, rows, skipped);
       if (!next) return undefined;
       const { row } = next;
-      await takeShare(this.#session, next);
+      await takePortion(this.#session, next);
       return { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
     });
   }

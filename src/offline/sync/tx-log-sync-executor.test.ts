@@ -165,8 +165,8 @@ test('changes wait while the server refuses everything, and are sent when it acc
 describe('who may only edit their own records can give one away without a connection, and', () => {
   const teresa = { assigned_user_id: 'user-teresa', assigned_user_name: 'Teresa Lopes' };
   const contact = { id: 'c1', last_name: 'Lee', assigned_user_id: 'user-sally' };
-  const update = (values: Attributes) =>
-    phone.layers.storage.changes.update('Contacts', { id: 'c1', ...values });
+  const update = (values: Attributes, options?: { isForSeries: boolean }) =>
+    phone.layers.storage.changes.update('Contacts', { id: 'c1', ...values }, options);
   const addPhoto = () =>
     phone.layers.storage.files.save(
       { module: 'Contacts', id: 'c1', field: 'picture' },
@@ -189,6 +189,11 @@ describe('who may only edit their own records can give one away without a connec
 
   test.each<[what: string, changes: (() => Promise<unknown>)[], result: Attributes]>([
     ['then edit it', [() => update(teresa), () => update({ title: 'Chef' })], { title: 'Chef' }],
+    [
+      'then edit it, if it is a series',
+      [() => update(teresa, { isForSeries: true }), () => update({ title: 'Chef' })],
+      { title: 'Chef' },
+    ],
     [
       'edit it in the same form and later',
       [() => update({ title: 'Cook', ...teresa }), () => update({ title: 'Chef' })],

@@ -1,7 +1,15 @@
 import { difference } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
-import { isLinkRow, type LogRow, NO_PLACE, type RecordRow, SyncActions } from '../../sql/log-row';
+import {
+  type FieldChanges,
+  isLinkRow,
+  keepFields,
+  type LogRow,
+  NO_PLACE,
+  type RecordRow,
+  SyncActions,
+} from '../../sql/log-row';
 import { isAbout, listFields } from './waiting-changes';
 
 /** The fields that name the owner of a record. */
@@ -22,10 +30,14 @@ export function givesAway(row: LogRow): row is RecordRow {
   return Boolean(owner) && owner !== app.user.id;
 }
 
+/** What a change does apart from giving the record to somebody. */
+export function keepOthers(row: RecordRow): FieldChanges {
+  return keepFields(row, difference(Object.keys(row._tx_updated_fields ?? {}), OWNER_FIELDS));
+}
+
 /** Whether a change does nothing else than to give the record to a colleague. */
 export function isHandover(row: LogRow): boolean {
-  const isOnlyOwner = givesAway(row) && !difference(listFields(row._tx_updated_fields), OWNER_FIELDS).length;
-  return isOnlyOwner && row._tx_action === SyncActions.UPDATE;
+  return givesAway(row) && row._tx_action === SyncActions.UPDATE && !listFields(keepOthers(row)).length;
 }
 
 /** Whether the user has to be able to edit the record until the change is sent, or corrected after a refusal. */

@@ -1,15 +1,15 @@
 import { intersection } from 'lodash-es';
-import { isFailed, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
+import { isFailed, isForSeries, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { changesOwner, givesAway, isHandover, needsRight } from './new-owner';
 import { listAffected } from './partner-choices';
-import { canKeepOwner, completeSeries, keepOwner, type Share } from './shares';
+import { canKeepOwner, completeSeries, keepOwner, type Portion } from './portions';
 import { isAbout, WaitingChanges } from './waiting-changes';
 
 const { CREATE, UPDATE, DELETE } = SyncActions;
 
 /** A change in the order of sending, and what is sent of it. */
-export interface Turn extends Share {
+export interface Turn extends Portion {
   canBeSent: boolean;
   /** The change that it depends on, if that one can't be sent either. */
   needed?: LogRow;
@@ -32,43 +32,43 @@ export function* arrange(
   left: ReadonlySet<string> = new Set(),
 ): Generator<Turn> {
   const obstacles = new Obstacles(model, left);
-  const handovers: Share[] = [];
+  const handovers: Portion[] = [];
   const listLater = (row: LogRow) => log.slice(log.indexOf(row) + 1);
-  for (const share of sortByCreation(model, log)) {
-    const { row } = share;
+  for (const portion of sortByCreation(model, log)) {
+    const { row } = portion;
     if (isHandover(row)) {
       // The record goes straight to its last owner.
-      if (!listLater(row).some((later) => changesOwnerAgain(later, row))) handovers.push(share);
+      if (!listLater(row).some((later) => changesOwnerAgain(later, row))) handovers.push(portion);
     } else {
       const others = [...obstacles.stuck, ...listLater(row)];
       const isSplit = canKeepOwner(row) && others.some((other) => needsRight(other, row._tx_bean_id));
-      yield obstacles.meet(isSplit ? keepOwner(row) : share);
+      yield obstacles.meet(isSplit ? keepOwner(row) : portion);
     }
   }
-  for (const share of handovers) yield obstacles.meet(share);
+  for (const portion of handovers) yield obstacles.meet(portion);
 }
 
 /** The change that is sent next. */
-export function findNext(...log: Parameters<typeof arrange>): Share | undefined {
+export function findNext(...log: Parameters<typeof arrange>): Portion | undefined {
   for (const turn of arrange(...log)) if (turn.canBeSent) return turn;
   return undefined;
 }
 
 /** Puts the creation of each record before all changes that name it. */
-function* sortByCreation(model: OfflineModel, log: LogRow[]): Generator<Share> {
+function* sortByCreation(model: OfflineModel, log: LogRow[]): Generator<Portion> {
   const waiting = new Set(log);
   const creations = new Set(log.filter(({ _tx_action }) => _tx_action === CREATE));
-  function* place(row: LogRow): Generator<Share> {
+  function* place(row: LogRow): Generator<Portion> {
     if (!waiting.delete(row)) return;
     creations.delete(row);
-    const share = completeSeries(model, row, log);
-    for (const [taken, by] of share.replaced) if (!by.length) waiting.delete(taken);
-    for (const creation of findNamed(share.row, creations)) {
+    const portion = completeSeries(model, row, log);
+    for (const [taken, by] of portion.replaced) if (!by.length) waiting.delete(taken);
+    for (const creation of findNamed(portion.row, creations)) {
       // Two new records can name each other. Then the first one is sent first.
       const isMutual = row._tx_action === CREATE && needs(creation, row, new Set(creations));
       if (!isMutual) yield* place(creation);
     }
-    yield share;
+    yield portion;
   }
   for (const row of log) yield* place(row);
 }
@@ -105,17 +105,17 @@ class Obstacles {
   }
 
   /** Pass it all changes in their order, because later ones may have to wait for this one. */
-  meet(share: Share): Turn {
-    const { row } = share;
+  meet(portion: Portion): Turn {
+    const { row } = portion;
     const missing = this.#missing.find((other) => names(row, other._tx_bean_id) && !isDeletion(row, other));
     const late = this.#late.find((earlier) => this.#comesAfter(row, earlier));
     const stuck = isHandover(row) && this.stuck.find((earlier) => needsRight(earlier, row._tx_bean_id));
     const needed = missing ?? late ?? (stuck || undefined);
     const canBeSent = !needed && !isFailed(row) && !this.#left.has(row._tx_uid);
-    if (canBeSent) return { ...share, canBeSent };
+    if (canBeSent) return { ...portion, canBeSent };
     if (row._tx_action === CREATE) this.#missing.push(row);
     (isFailed(row) || missing || stuck ? this.stuck : this.#late).push(row);
-    return { ...share, canBeSent, ...(!isFailed(row) && { needed }) };
+    return { ...portion, canBeSent, ...(!isFailed(row) && { needed }) };
   }
 
   /** Newer values of the same fields, changes of the same link, and what ends the user's work on a record. */
@@ -143,8 +143,10 @@ function isLastOne(row: LogRow): boolean {
   return row._tx_action === DELETE || (row._tx_action === UPDATE && givesAway(row));
 }
 
-function changesOwnerAgain(later: LogRow, { _tx_bean_id }: LogRow): boolean {
-  return later._tx_bean_id === _tx_bean_id && changesOwner(later) && !isFailed(later);
+/** A single event of a series can have another owner than the others. */
+function changesOwnerAgain(later: LogRow, row: LogRow): boolean {
+  const isOfSame = later._tx_bean_id === row._tx_bean_id && (isForSeries(later) || !isForSeries(row));
+  return isOfSame && changesOwner(later) && !isFailed(later);
 }
 
 /** Whether a change deletes a new record that the server has refused, but may have since an earlier attempt. */

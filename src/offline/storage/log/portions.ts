@@ -1,4 +1,4 @@
-import { difference, mapValues, pick } from 'lodash-es';
+import { mapValues, pick } from 'lodash-es';
 import { app } from '../../../framework/app';
 import {
   type FieldChanges,
@@ -7,19 +7,20 @@ import {
   keepFields,
   type LogRow,
   markSeries,
+  NO_ERROR,
   NO_LINK,
   type RecordRow,
   SyncActions,
 } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
-import { getOwnOwner, givesAway, isHandover, OWNER_FIELDS } from './new-owner';
+import { getOwnOwner, givesAway, isHandover, keepOthers, OWNER_FIELDS } from './new-owner';
 import { completeRecord } from './new-records';
 import { listFiles } from './waiting-changes';
 
 const { CREATE, UPDATE, DELETE } = SyncActions;
 
 /** What is sent of a change. */
-export interface Share {
+export interface Portion {
   row: LogRow;
   /** How the log has to change before, so that it has what is sent and what is left. Most changes are sent as they are. */
   replaced: Replacement[];
@@ -32,7 +33,7 @@ type Replacement = [row: LogRow, by: LogRow[]];
  * A series that the server doesn't have yet consists only of its first event, from which the server creates the others. So
  * the new record takes over what the user has changed since, and a deletion is for all events.
  */
-export function completeSeries(model: OfflineModel, created: LogRow, log: LogRow[]): Share {
+export function completeSeries(model: OfflineModel, created: LogRow, log: LogRow[]): Portion {
   if (created._tx_action !== CREATE || isFailed(created)) return { row: created, replaced: [] };
   const rows = log.filter((row) => row._tx_bean_id === created._tx_bean_id);
   const later = rows.filter((row) => row._tx_action === UPDATE && !listFiles(row).length);
@@ -57,19 +58,16 @@ export function canKeepOwner(row: LogRow): row is RecordRow {
 }
 
 /** Leaves the record to the user for now: the new owner becomes a change of its own. */
-export function keepOwner(row: RecordRow): Share {
+export function keepOwner(row: RecordRow): Portion {
   const fields = row._tx_updated_fields ?? {};
-  const toShare = (rest: FieldChanges, owner: FieldChanges): Share => {
+  const toPortion = (rest: FieldChanges, owner: FieldChanges): Portion => {
     const first = { ...row, _tx_updated_fields: rest };
-    const handover = { ...row, ...NO_LINK, _tx_action: UPDATE, _tx_updated_fields: owner };
+    const handover = { ...row, ...NO_LINK, ...NO_ERROR, _tx_action: UPDATE, _tx_updated_fields: owner };
     return { row: first, replaced: [[row, [first, handover]]] };
   };
-  if (row._tx_action !== CREATE) {
-    const others = difference(Object.keys(fields), OWNER_FIELDS);
-    return toShare(keepFields(row, others), keepFields(row, OWNER_FIELDS));
-  }
+  if (row._tx_action !== CREATE) return toPortion(keepOthers(row), keepFields(row, OWNER_FIELDS));
   const own = pick(getOwnOwner(), Object.keys(fields));
-  return toShare(
+  return toPortion(
     { ...fields, ...mapValues(own, (after) => ({ before: null, after })) },
     mapValues(own, (before, name) => ({ before, after: fields[name]?.after })),
   );

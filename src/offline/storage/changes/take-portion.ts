@@ -1,13 +1,13 @@
 import { app } from '../../../framework/app';
 import { generateUUID } from '../../../framework/utils';
 import { insertTransactionBehind } from '../../sql/log-statements';
-import type { Share } from '../log/shares';
+import type { Portion } from '../log/portions';
 import { describeTransaction } from '../log/storage-events';
 import type { StorageSession } from '../storage-session';
 import { LogUpdate } from './log-update';
 
 /** Lets the log have what is about to be sent as one change, and what is left as others. */
-export async function takeShare(session: StorageSession, { row, replaced }: Share): Promise<void> {
+export async function takePortion(session: StorageSession, { row, replaced }: Portion): Promise<void> {
   if (!replaced.length) return;
   const update = await LogUpdate.of(session, row);
   // An answer to the change must not end what is left of it.
