@@ -75,7 +75,7 @@ export async function openForm(
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
   const { place = getNextPlace() } = values;
-  const { initOptions, headerConfig, data = {} } = options;
+  const { headerConfig, data = {} } = options;
   // The form changes the records that it gets.
   const opening: Opening = {
     module,
@@ -91,13 +91,8 @@ export async function openForm(
     module,
     action: 'create',
     isDynamic: true,
-    // With options of its own, the form is only a part of what the user does on the screen below.
-    context: new Context({
-      module,
-      ...values,
-      place,
-      opening: initOptions ? values.opening : opening,
-    }).prepare(),
+    // A form that is a part of something else brings its own way to open it again.
+    context: new Context({ module, opening, ...values, place }).prepare(),
     openAgain: () => (openAgain ?? openSame)(place),
     ...options,
   });

@@ -37,6 +37,7 @@ interface PlannedStep {
 
 /** A plan as plain data. */
 export interface PlanData {
+  /** The lead as the plan was made for it. */
   lead?: Attributes;
   steps: Record<string, PlannedStep>;
   /** The module of the current step. */
