@@ -21,6 +21,9 @@ import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
+import { EDITED_FILTER, type EditedFilter } from '../filters/filter-screens';
+import { FiltersView } from '../filters/filters-view';
+import type { SavedFilter } from '../filters/saved-filter';
 import type { OpenedPost } from '../posts/write-post';
 import { canCopyAmounts } from './copy-amounts';
 import { checkWhole } from './read-whole';
@@ -51,6 +54,8 @@ export interface Opening {
   post?: OpenedPost;
   /** A comment that is being written in this field. */
   comment?: OpenedComment;
+  /** A filter that is being edited. */
+  filter?: Partial<SavedFilter>;
   /** The other members are for new records. */
   values?: unknown;
   data?: unknown;
@@ -115,7 +120,7 @@ function fromOpening(
  * created for a field isn't entered there.
  */
 export async function openStored(opening: Opening, place: number): Promise<unknown> {
-  const { module, series, conversion, post, comment, headerConfig, isOnlyClosed } = opening;
+  const { module, series, conversion, post, comment, filter, headerConfig, isOnlyClosed } = opening;
   if (series) return openSeries(module, { ...series, place });
   if (conversion) {
     const { openStepForm, reopenConversion } = await app.areas.load('leadConversion');
@@ -123,8 +128,20 @@ export async function openStored(opening: Opening, place: number): Promise<unkno
   }
   if (post) return (await app.areas.load('posts')).continuePost(post);
   if (comment) return continueComment(module, comment);
+  if (filter) {
+    // Only its editor stores this.
+    const entered = app.drafts?.take(app.user.get('id'), EDITED_FILTER)?.parts as EditedFilter | undefined;
+    return findFilters()?.openEditor(filter, entered);
+  }
   const onSaved = isOnlyClosed ? reloadBelow : undefined;
   return openForm(module, ...fromOpening(opening, { headerConfig, onSaved }));
+}
+
+/** The filters of the list that is on show. */
+function findFilters(): FiltersView | undefined {
+  const screens = app.controller.layoutManager.getLayouts().map((layout) => layout.getMainView());
+  const views = screens.flatMap((screen) => (screen instanceof TarvoView ? screen.getAllViews() : []));
+  return views.find((view) => view instanceof FiltersView);
 }
 
 /** The screen below may show something of the new record. A form there goes on by itself. */

@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
 import { TarvoView } from '../../ui/tarvo-view';
+import filterEditors from '../filter-editors';
 import opportunityForm from '../opportunity-form';
 import posts from '../posts';
 import purchasedItemForm from '../purchased-item-form';
@@ -28,7 +29,9 @@ async function createItem(): Promise<string> {
   return create('RevenueLineItems', { ...item, opportunity_id: await create('Opportunities', DEAL) });
 }
 
-beforeEach(() => startOnPhone('returningValues', opportunityForm, purchasedItemForm, quotes, posts));
+beforeEach(() =>
+  startOnPhone('returningValues', opportunityForm, purchasedItemForm, quotes, posts, filterEditors),
+);
 
 afterEach(() => app.router.stop());
 
@@ -181,5 +184,24 @@ test('a comment that was being written returns above its record', async () => {
   await tap('Done');
   const readComments = async () => recordsOf((await read('Contacts/contact-1')).commentlog);
   await expect.poll(readComments).toEqual([expect.objectContaining({ entry: 'Albatross' })]);
+  await expect.poll(readDevice).toBe('[[]]');
+});
+
+test('the conditions of a filter return in its editor, and an untouched editor does not', async () => {
+  app.controller.navigate('Accounts');
+  await page.getByRole('button', { name: /^Filter:/ }).click();
+  await tap('Build Filter');
+  await expect.element(page.getByLabelText('Field')).toBeVisible();
+  await pause();
+  expect(await readDevice()).toBe('[[]]');
+  await page.getByLabelText('Field').selectOptions('City');
+  await page.getByLabelText('Operator').selectOptions('is');
+  await page.getByLabelText('Value').fill('Porto');
+  for (const _time of ['first', 'second']) {
+    await pause();
+    await restart();
+    await expect.element(page.getByLabelText('Value')).toHaveValue('Porto');
+  }
+  await tap('Cancel');
   await expect.poll(readDevice).toBe('[[]]');
 });

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { isEqual, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
@@ -6,10 +6,12 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { describePlace } from '../edit/draft-place';
+import type { DraftPlace, KeptDraft } from '../edit/drafts';
 import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { LeaveGuard } from '../edit/leave-guard';
 import { NAME, offerName } from '../edit/offer-name';
-import type { FilterEditorData } from '../filters/filter-screens';
+import { EDITED_FILTER, type EditedFilter, type FilterEditorData } from '../filters/filter-screens';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
 
@@ -75,32 +77,54 @@ export class SaveOrApply {
   readonly #isServers: boolean;
   /** The editor stays open while the filter is being saved, because the server may reject it. */
   readonly leaveGuard: LeaveGuard;
+  readonly #place: DraftPlace;
   #isSaving = false;
+  #before?: Attributes;
 
   constructor(form: FilterForm, record: TarvoBean, data: FilterEditorData) {
     this.#form = form;
     this.#record = record;
+    this.#place = describePlace({ module: data.module, filter: data.filter });
     data.newId ??= generateUUID();
     this.#manager = new FiltersManager(record, data.module, data.newId);
     this.leaveGuard = new LeaveGuard({
       el: form.el,
       hasUnsavedChanges: () => false,
       discardChanges: () => {},
+      describeDraft: () => this.#describeDraft(data),
     });
     this.#isServers = isSaved(record.id) && !record.get('local');
     if (!record.has(FIELD_ON_SERVER)) record.set({ [FIELD_ON_SERVER]: this.#isServers });
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
     form.on('view:after:render', () => this.show());
     form.on('view:detach', dismissValueAlerts);
+    form.once('view:after:render', () => {
+      this.#before = this.#describe();
+      this.leaveGuard.start();
+    });
     form.on('view:dispose', () => {
-      const conditions = pick(form.describeFilter(), 'filter_template');
-      data.entered = { ...copyAttributes(record.attributes), ...conditions };
+      data.entered = this.#describe();
+      this.leaveGuard.end();
+      app.drafts?.write();
     });
     let isNamed = this.#isPermanent;
     form.$el.on('input', NAME, () => {
       isNamed = true;
     });
     offerName(form, () => !isNamed);
+  }
+
+  /** What the user has entered. */
+  #describe(): Attributes {
+    const conditions = pick(this.#form.describeFilter(), 'filter_template');
+    return { ...copyAttributes(this.#record.attributes), ...conditions };
+  }
+
+  #describeDraft(data: FilterEditorData): [screen: string, draft: KeptDraft] | undefined {
+    const entered = this.#describe();
+    if (!data.entered && isEqual(entered, this.#before)) return undefined;
+    const parts: EditedFilter = { entered, newId: data.newId };
+    return [EDITED_FILTER, { ...this.#place, values: {}, labels: {}, files: [], parts }];
   }
 
   get #isPermanent(): boolean {

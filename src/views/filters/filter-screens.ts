@@ -5,6 +5,12 @@ import type { Attributes } from '../../framework/records/model';
 import type { ListLayout } from '../list/list-layout';
 import type { SavedFilter } from './saved-filter';
 
+/** The name of the draft of an editor. Only one can be open. */
+export const EDITED_FILTER = 'filter';
+
+/** What the user has entered in an editor, as plain data. */
+export type EditedFilter = Pick<FilterEditorData, 'entered' | 'newId'>;
+
 /** The screen data that the filter editors need. */
 export interface FilterEditorData {
   /** A new filter only has a name. */
