@@ -141,11 +141,9 @@ export class LeadConversionListSwitcherView extends ContainerView {
   /** Shows what the plan has for this step. Duplicates that arrive late, or of a former new record, don't replace it. */
   showPlan(): void {
     const { plan, module } = this.options;
-    const record = plan.getNewRecord(module);
-    const isSame = isEqual(record.attributes, this.model.attributes);
-    const isSearching = this.inSync && plan.isDue(module) && isSame;
+    const isSearching = this.inSync && plan.isDue(module) && this.#isUpToDate;
     if (!isSearching) this.collection.abortFetchRequest();
-    this.model = record;
+    this.model = plan.getNewRecord(module);
     const records = plan.getOffers(module);
     const chosen = records[plan.getChoice(module) ?? -1];
     this.#list?.clearSelection();
@@ -179,6 +177,12 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return Boolean(copyData) && !this.#check && plan.isDue(module) && this.hasListAccess && isKnown;
   }
 
+  /** Another step may have changed the new record since this one was shown. */
+  get #isUpToDate(): boolean {
+    const { plan, module } = this.options;
+    return isEqual(plan.getNewRecord(module).attributes, this.model.attributes);
+  }
+
   /** Searches for duplicates of the new record. Never rejects: the step shows the error. */
   fetchDuplicates(): Promise<void> {
     if (!this.isDuplicatesCheckAvailable()) return this.#check ?? Promise.resolve();
@@ -188,7 +192,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
         backgroundSync: true,
         success: ({ models }) => {
           const { plan, module } = this.options;
-          plan.offer(module, map(models, 'attributes'));
+          if (this.#isUpToDate) plan.offer(module, map(models, 'attributes'));
           this.#setState({ inSync: false });
         },
         error: () => this.#setState({ inSync: false, duplicatesCheckFailed: true }),
@@ -211,6 +215,16 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (this._rendered) this.render();
   }
 
+  /** The search goes on while the user is on another step, or in a form. */
+  override abortActiveRequests(): boolean {
+    return false;
+  }
+
+  protected override _dispose(): void {
+    this.collection.abortFetchRequest();
+    super._dispose();
+  }
+
   override async loadData(_options?: LoadOptions): Promise<void> {
     if (this.options.shouldCheckOnStart && !this.duplicatesCheckFailed) await this.fetchDuplicates();
   }
@@ -226,6 +240,8 @@ export class LeadConversionListSwitcherView extends ContainerView {
     this.showPlan();
     if (this.duplicatesCheckFailed) return;
     await this.fetchDuplicates();
+    // Without the answer, the new record could be a duplicate.
+    if (this.isDuplicatesCheckAvailable()) return;
     const isOpen = () => !this.disposed && !this.duplicatesCheckFailed && !this.collection.length;
     if (!this.isRequired() || !isOpen() || !(await this.#canBeMade(this.model)) || !isOpen()) return;
     this.options.plan.propose(this.options.module);

@@ -190,6 +190,16 @@ test('keeps a new record selected when the search for duplicates ends late', asy
   expect(getChoices()).toEqual(entered);
 });
 
+test('goes on looking for duplicates while the user is on another step', async () => {
+  await open();
+  const search = await network.next('Contacts/duplicateCheck');
+  press('Account');
+  press('Contact');
+  await search.answer({ records: [{ id: 'c1', last_name: 'Duarte' }] });
+  await expect.poll(() => document.querySelector('[data-id="c1"]')).not.toBeNull();
+  expect(getChoices()).toEqual([]);
+});
+
 test('takes over what the user enters on the edit screen of an extension', async () => {
   frameForms('Contacts');
   await open();
