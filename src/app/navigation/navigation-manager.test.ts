@@ -5,7 +5,7 @@ import type { ChangedRecord, NavigationTarget } from '../screens/navigation-targ
 import { NavigationInitiator } from './navigation-initiator';
 import { setUpNavigation, type World } from './test-app';
 
-const { BACK, DASHBOARD, DELETE, LIST, SAVE, UP } = NavigationInitiator;
+const { BACK, DASHBOARD, DASHLET_LIST, DELETE, LIST, SAVE, UP } = NavigationInitiator;
 
 beforeEach(() => {
   const location = { hash: '' };
@@ -21,6 +21,7 @@ function go(url: string, request: NavigationTarget = {}): void {
 const open = (url: string) => () => go(url);
 const tap = (url: string) => () => go(url, { initiator: LIST });
 const openFromDashlet = (url: string) => () => go(url, { initiator: DASHBOARD });
+const tapInDashlet = (url: string) => () => go(url, { initiator: DASHLET_LIST });
 const back = () => app.navigation.manager.navigate({ initiator: BACK });
 const up = () => app.navigation.manager.navigate({ initiator: UP });
 const save = (contextOptions: ChangedRecord) => () =>
@@ -83,6 +84,25 @@ test.each([
     'Up from a record opened in a dashlet leads to the dashboard',
     [open('Dashboards/d1'), open('Dashboards/d1/x1'), openFromDashlet('Contacts/2'), up],
     ['#Dashboards/d1', '#Dashboards/d1/x1', '#Contacts/2', '#Dashboards/d1'],
+  ],
+  [
+    'Up from a record in a dashlet of a linked one leads to the dashlet, and then to the linked one',
+    [
+      open('Accounts/1/link/contacts'),
+      tap('Accounts/1/link/contacts/2'),
+      openFromDashlet('Accounts/1/link/contacts/2/Dashboards/d1/x1'),
+      tapInDashlet('Contacts/2/Dashboards/d1/x1/Accounts/3'),
+      up,
+      up,
+    ],
+    [
+      '#Accounts/1/link/contacts',
+      '#Accounts/1/link/contacts/2',
+      '#Accounts/1/link/contacts/2/Dashboards/d1/x1',
+      '#Contacts/2/Dashboards/d1/x1/Accounts/3',
+      '#Accounts/1/link/contacts/2/Dashboards/d1/x1',
+      '#Accounts/1/link/contacts/2',
+    ],
   ],
   [
     'Up follows the address when there is no history',

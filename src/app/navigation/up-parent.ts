@@ -20,8 +20,10 @@ export interface Move {
 }
 
 const { UP, LIST, DASHLET_LIST, SAVE, DASHBOARD } = NavigationInitiator;
-const STEPS_WITH_DASHLET_LISTS = ['home-dashboard-dashlet', 'record-dashboard-dashlet', 'double-dashboard'];
-const DASHLET_STEPS = ['home-dashboard-dashlet', 'record-dashboard-dashlet'];
+/** Dashlets of a record. It can have been opened through the link of another one. */
+const RECORD_DASHLET_STEPS = ['record-dashboard-dashlet', 'linked-list-dashboard'];
+const DASHLET_STEPS = ['home-dashboard-dashlet', ...RECORD_DASHLET_STEPS];
+const STEPS_WITH_DASHLET_LISTS = [...DASHLET_STEPS, 'double-dashboard'];
 /** Steps that create a related record. When opened from a record, Up from the new record leads back to that record. */
 const QUICK_CREATE_STEPS = ['relationships-create', 'record-createRelatedCall'];
 
@@ -29,8 +31,7 @@ const QUICK_CREATE_STEPS = ['relationships-create', 'record-createRelatedCall'];
 export function updateContextRefs(refs: ContextRefs, { from, to }: Move): ContextRefs {
   if (to.initiator === UP) return restoreContextRefs(refs, to);
   if (isListStep(from, to)) return { ...refs, contextList: from.id };
-  const isDashboardOpened =
-    from.stepDef?.stepType === 'DETAIL' && to.stepDef?.name === 'record-dashboard-dashlet';
+  const isDashboardOpened = from.stepDef?.stepType === 'DETAIL' && isStep(to, RECORD_DASHLET_STEPS);
   if (from.stepDef?.name === 'home-dashboard' || isDashboardOpened) return { ...refs, contextRec: from.id };
   return refs;
 }
