@@ -77,6 +77,18 @@ test.each(ENDS)('a waiting change of a contact is sent after a colleague %s', as
   expect([getTitle(), await phone.readLog()]).toEqual(['Chef', []]);
 });
 
+test('a contact can be changed again after a move to another account, whose answer was lost', async () => {
+  server.fault = { in: 0, fault: { cut: 'after' } };
+  await ask('update', { id: 'c1', account_id: 'a2' });
+  setOnline(false);
+  expect(await ask('read')).toMatchObject({ account_id: 'a2' });
+  await ask('update', { id: 'c1', title: 'Chef' });
+  setOnline(true);
+  await phone.exchange();
+  expect(await phone.readLog()).toEqual([]);
+  expect(server.crm.records.get('Contacts', 'c1')).toMatchObject({ account_id: 'a2', title: 'Chef' });
+});
+
 test('a contact that was deleted is gone, also behind its link', async () => {
   await server.act('DELETE Contacts/c1');
   await ask('read');

@@ -14,7 +14,8 @@ import { addAllShown, addFormFields, hasName, isKnownWell, listAmounts, omitUnkn
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
-type RecordPlace = RecordsPlace & { id: string };
+/** `onLinkEnd` is called if the record has left its owner's link. */
+type RecordPlace = RecordsPlace & { id: string } & Pick<RequestOptions, 'onLinkEnd'>;
 
 /** Reads single records: first from the device, then with the server's update. */
 export class RecordReads {
@@ -32,7 +33,8 @@ export class RecordReads {
     parameters: QueryParams | undefined,
     options: RequestOptions = {},
   ): Promise<void> {
-    const reading = this.#read(request, place, parameters, options);
+    const { onLinkEnd } = options;
+    const reading = this.#read(request, { ...place, onLinkEnd }, parameters, options);
     request.serverNews = reading.then(
       (part) => ({ part }),
       () => ({ part: 'failed' }),
@@ -78,7 +80,7 @@ export class RecordReads {
     isWholeNeeded = false,
   ): Promise<StoredRecord | undefined> {
     const { module, id } = place;
-    const reading = this.#readStored(place);
+    const reading = this.#readStored(place, isServerAsked);
     // A database that can't be opened was reported already, and the server can still answer.
     const record = await (isServerAsked ? reading.catch(() => undefined) : reading);
     if (!record) return undefined;
@@ -92,11 +94,19 @@ export class RecordReads {
     return hasName(module, record) || (await this.#isUnsent(place)) ? record : undefined;
   }
 
-  /** The record as it is behind its link, for example with a contact's role. If it has left the link, the record itself. */
-  async #readStored({ module, id, owner }: RecordPlace): Promise<StoredRecord | undefined> {
+  /**
+   * The record as it is behind its link, for example with a contact's role. Without the server, which may know the link, the
+   * record itself also counts.
+   */
+  async #readStored(
+    { module, id, owner, onLinkEnd }: RecordPlace,
+    isServerAsked: boolean,
+  ): Promise<StoredRecord | undefined> {
     const { records } = this.#storage;
-    const linked = owner && (await records.readRelated(owner, id));
-    return linked || (owner && !existsByItself(module)) ? linked : records.read(module, id);
+    const found = owner ? await records.readRelated(owner, id) : await records.read(module, id);
+    if (found || !owner || isServerAsked || !existsByItself(module)) return found;
+    onLinkEnd?.();
+    return records.read(module, id);
   }
 
   /** If the device has the whole record, the server has nothing to add to the user's unsent changes. */
@@ -149,6 +159,7 @@ export class RecordReads {
       const asking = isAnswered ? { ...options, needsWholeCollections: true } : options;
       const onLinkEnd = () => {
         owner = undefined;
+        place.onLinkEnd?.();
       };
       const listening = { ...asking, onLinkEnd };
       const answer = await this.#server.askRecords<Attributes>(place, asked, listening, signal);

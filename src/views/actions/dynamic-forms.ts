@@ -1,7 +1,7 @@
 import { omit, union } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
 import type { ScreenLayout } from '../../app/screens/screen-layout';
-import type { ViewRequest } from '../../app/screens/screen-options';
+import type { ScreenOptions, ViewRequest } from '../../app/screens/screen-options';
 import { continueComment, type OpenedComment } from '../../fields/commentlog/commentlog-field';
 import { ParentField } from '../../fields/parent/parent-field';
 import { RelateField } from '../../fields/relate/relate-field';
@@ -40,6 +40,8 @@ declare module '../../framework/records/context' {
     /** The place of a form among those on top of the current screen. */
     place?: number;
     opening?: Opening;
+    /** The original of a copy is no longer behind the link of the screen. */
+    hasLeftLink?: boolean;
   }
 }
 
@@ -185,20 +187,27 @@ function closeAfterSave(form: EditView, take: (record: TarvoBean) => void): void
 export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const { module } = record;
   const isOnShow = app.controller.layoutManager.watchShown();
-  const { link, parentModule } = app.controller.getScreenContext();
-  const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
   // Load into a separate record: a reload of the screen's own record would cancel this request.
   const collections = Object.keys(record.getCollectionFields(record.attributes));
   const source = app.data.createBean(module, omit(record.attributes, collections, '_known_lists'));
   source.link = record.link;
+  /** The copy is made where the record is now. */
+  let hasLeftLink = false;
   source.setOption({ ...record.getOption() }).fetch({
     view: 'edit',
     fields: union(record.getOption()?.fields, getCopiedFields(module)),
     isServerFirst: true,
+    apiOptions: {
+      onLinkEnd: () => {
+        hasLeftLink = true;
+      },
+    },
     success() {
       if (!isOnShow() || !checkWhole(source)) return;
       if (canCopyAmounts(source)) {
-        openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
+        const { link, parentModule }: ScreenOptions = hasLeftLink ? {} : app.controller.getScreenContext();
+        const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
+        openForm(module, { duplicate: true, sourceModel: source, hasLeftLink }, { headerConfig });
         return;
       }
       // The user has opened the menu before the record was loaded.

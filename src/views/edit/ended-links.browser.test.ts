@@ -1,0 +1,51 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { duplicateRecord } from '../actions/dynamic-forms';
+import { openForm, read, sendAsColleague, startWithServer, waitForForm } from './test-server-form';
+
+/*
+ * A contact was opened from the list of its company, which it leaves meanwhile. It stays the same contact.
+ */
+
+const CONTACT = 'Contacts/contact-1';
+const PLACE = 'Accounts/account-1/link/contacts/contact-1';
+
+const ENDS: [what: string, ...request: [method: string, path: string, values: Attributes]][] = [
+  ['moves it to another company', 'PUT', CONTACT, { account_id: 'account-2' }],
+  ['unlinks it', 'DELETE', PLACE, {}],
+  ['deletes the company', 'DELETE', 'Accounts/account-1', {}],
+];
+
+beforeEach(() => startWithServer('endedLinks'));
+
+test.each(ENDS)(
+  'the form of a contact is saved each time after a colleague %s',
+  async (_what, ...request) => {
+    for (const title of ['Cook', 'Chef']) {
+      const { form, record } = await openForm(`${PLACE}/edit`);
+      if (title === 'Cook') await sendAsColleague(...request);
+      form.unsaved?.begin();
+      record.set({ title });
+      expect((await form.save()).result).toBe('saved');
+      expect(await read(CONTACT)).toMatchObject({ title });
+    }
+  },
+);
+
+test.each(ENDS)(
+  'the copy of a contact has its present company after a colleague %s',
+  async (_what, ...request) => {
+    app.controller.navigate(PLACE);
+    const getRecord = () => app.controller.layoutManager.getRecordLayout()?.model;
+    await expect.poll(() => getRecord()?.dataFetched).toBe(true);
+    await sendAsColleague(...request);
+    const original = getRecord();
+    if (original) duplicateRecord({}, original);
+    const { form, record } = await waitForForm();
+    const { account_id } = await read(CONTACT);
+    expect(record.get('account_id')).toBe(account_id);
+    expect((await form.save()).result).toBe('saved');
+    expect(await read(`Contacts/${record.id}`)).toMatchObject({ account_id });
+  },
+);
