@@ -22,7 +22,8 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
   const isLinked = (id: string) => deleted.length > 0 && !deleted.includes(id);
   for (const id of ids) await answer(`link/contacts/${id}`, isLinked(id));
   for (const id of ids) if (!isLinked(id)) await answer(`Contacts/${id}?`, !deleted.includes(id));
-  await linking;
+  const isEachSettled = deleted.length > 0;
+  expect((await linking).map(({ id }) => id).sort()).toEqual(isEachSettled ? ids : []);
   const losses = vi.mocked(app.alert.show).mock.calls.filter(([, options]) => options?.level === 'warning');
   expect([losses.map(([key]) => key), navigate.mock.calls.length]).toEqual([
     deleted.map((id) => `lost_record_${id}`),
@@ -47,7 +48,7 @@ test('the selection says which record the user may not link, and ends if others 
     await network.answer('link/contacts/c1', { error: 'not_authorized' }, 403);
     if (ids.includes('c2')) await network.answer('link/contacts/c2', {});
     await network.answer('Contacts/c1?', { id: 'c1' });
-    await linking;
+    expect(await linking).toHaveLength(ids.length);
   };
   for (const [ids, ends] of [
     [['c1'], 0],

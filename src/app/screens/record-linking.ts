@@ -22,8 +22,8 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
   if (!picker) return;
   if (layout.getDefinition().multiselect) {
     picker.onHeaderSaveClick = () => {
-      // If the screen stays open, only the others are still to be linked.
-      linkRecords(picker.getSelectedModels(), place).then((linked) => picker.deselect(linked));
+      // If the screen stays open, the others can still be linked.
+      linkRecords(picker.getSelectedModels(), place).then((settled) => picker.deselect(settled));
       return true;
     };
   } else {
@@ -32,8 +32,8 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
 }
 
 /**
- * Links the records one by one, and returns those that are linked. If one fails, the screen stays open, except when
- * nothing is left to do: the others were deleted, or the user may not link them.
+ * Links the records one by one. If one fails, the screen stays open, except when nothing is left to do: the others were
+ * deleted, or the user may not link them. Returns those for which nothing is left to do.
  */
 export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Promise<TarvoBean[]> {
   const { parentModule = '', parentModelId, link = '' } = place;
@@ -68,7 +68,7 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
     });
   }
   if (isDone && isOnShow()) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
-  return linked;
+  return [...linked, ...deleted, ...refused];
 }
 
 const isForbidden = (error: unknown) => error instanceof HttpError && error.isForbidden;
