@@ -120,6 +120,12 @@ export class SearchBoxView extends StaticView {
     this.trigger('search:typing');
   }
 
+  /** Searches without waiting for more text. */
+  searchNow(): void {
+    this.resetSearch();
+    this.search(this.#input?.value ?? '');
+  }
+
   /** Cancels a search that hasn't started yet. */
   resetSearch(): void {
     clearTimeout(this.#timer);

@@ -94,6 +94,26 @@ test('search is only available while nothing is selected, and no record moves', 
   expect([...look(), getPlace()]).toEqual([true, true, true, place]);
 });
 
+test('a search that has yet to replace the records waits until none of them is selected', async () => {
+  await open({ multiselect: true });
+  const { collection } = getPicker();
+  app.config.ui.searchDelay = 10_000;
+  await tap('.searchBtn');
+  await userEvent.keyboard('a');
+  await tapItem('Account 3');
+  expect(requests).toHaveLength(1);
+  await tapItem('Account 3');
+  await waitForRequests(2);
+  await tapItem('Account 3');
+  expect([lastRequest().aborted, collection.length]).toEqual([true, 4]);
+  expect(getPicker().getCurrentList()?.searchText).toBeUndefined();
+  await tapItem('Account 3');
+  await waitForRequests(3);
+  expect(lastRequest().params?.filter).toEqual([{ name: { $starts: 'a' } }]);
+  answerPage(makeAccounts(2));
+  expect(collection).toHaveLength(2);
+});
+
 test('says so when the user may not list the records, also while the device has some', async () => {
   app.acl.hasAccessToModel = (action: string) => action !== 'list';
   await open();

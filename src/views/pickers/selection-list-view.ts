@@ -15,6 +15,7 @@ import { discardUnasked, type GuardedScreen, LeaveGuard } from '../edit/leave-gu
 import type { FilterSettings } from '../filters/filters-options';
 import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
 import { keepInPlace } from '../list/keep-in-place';
+import type { ListState } from '../list/list-state';
 import { AssociateListView, type SelectionOptions } from './associate-list-view';
 import { type PickerPreset, PRESETS } from './presets';
 
@@ -70,6 +71,8 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   readonly #leaveGuard = new LeaveGuard(this);
   /** The form has got the selection, or the user has left without it. */
   #isDecided = false;
+  /** The search, filter and order of the records on show. */
+  #shownState: ListState = {};
   /** Set by the opener. Called when the user finishes the selection. */
   onHeaderSaveClick?(): unknown;
   onHeaderCancelClick?(): unknown;
@@ -77,8 +80,14 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   override initialize(options: SelectionListOptions): void {
     const { preset = 'base', subType = 'selector' } = options;
     super.initialize(Object.assign(options, { subType }, PRESETS[preset].self));
-    this.listenTo(this.collection, 'sync', this.changeSaveBtnState);
+    this.listenTo(this.collection, 'sync', this.#onRecordsLoaded);
     if (this.#isKept) this.#leaveGuard.start();
+  }
+
+  /** The collection also fires this event for single records. */
+  #onRecordsLoaded(target: unknown): void {
+    if (target === this.collection) this.#shownState = this.getCurrentList()?.getCurrentState() ?? {};
+    this.changeSaveBtnState();
   }
 
   /** The checkboxes for bulk actions would appear next to those of the selection. */
@@ -139,6 +148,8 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   #toggleSearch(isAvailable: boolean): void {
     const { searchBox } = this;
     if (!searchBox && !this.filterBar) return;
+    if (isAvailable) this.#continueSearch();
+    else this.#holdSearch();
     this.#header?.setButtonVisible({ search: isAvailable && this.isSearchEnabled });
     const options = { silent: true, skipAnimation: true };
     const toggle = () => {
@@ -149,6 +160,22 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     // Apply the next tap to the items that the user sees now.
     const list = this.getCurrentList();
     if (list) keepInPlace(list, () => list.$('.list-item').get(0), toggle);
+  }
+
+  /** The user has selected a record before those for a new text or filter have arrived. */
+  #holdSearch(): void {
+    const list = this.getCurrentList();
+    this.searchBox?.resetSearch();
+    this.onSearchTyping();
+    if (!list?.loads.isOutdated) return;
+    list.abortActiveRequests();
+    list.setCurrentState(this.#shownState);
+  }
+
+  #continueSearch(): void {
+    this.searchBox?.searchNow();
+    this.updateListViewState();
+    if (this.getCurrentList()?.loads.isOutdated) this.reloadData();
   }
 
   override onToggleSearch(isOpen: boolean): void {
