@@ -148,7 +148,7 @@ export const actionButtons = {
       : actions;
     const run = ButtonRun.start(button.buttonId, model);
     try {
-      await run.resume(model, getSeen({ model, view }));
+      if (!(await run.resume(model, getSeen({ model, view })))) return;
     } catch {
       // Nobody knows which steps are left. The error service reports the failed request.
       return;

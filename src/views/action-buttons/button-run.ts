@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { askEither } from '../../app/utils/ask-either';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { findUndone } from '../../framework/records/record-versions';
@@ -21,6 +22,9 @@ export interface ButtonStep {
   sent?: Attributes;
 }
 
+/** Who taps again this soon after a failure wants the rest, in milliseconds. Later, the app asks. */
+const RETRY_TIME = 10 * 60_000;
+
 /**
  * The run of a button on a record. It ends when all steps have succeeded: after a failure, another tap goes on with the
  * rest, and neither creates nor changes anything twice. It outlives the record's screen, which the app closes for a sync
@@ -35,6 +39,7 @@ export class ButtonRun {
   /** The fields that the steps have set, as they were before and as the server has stored them. */
   #before: Attributes = {};
   #saved: Attributes = {};
+  #lastTap = 0;
 
   constructor(seen: Attributes = {}) {
     this.seen = seen;
@@ -72,18 +77,33 @@ export class ButtonRun {
   }
 
   /**
-   * Somebody may have undone what the finished steps have done, for example given a record back. Then the button begins
-   * again, with all of its steps.
+   * Finds out which steps are left. Somebody may have undone what the finished ones have done, for example given a record
+   * back. Then the button begins again, with all of its steps. Returns false if the user doesn't want to go on.
    */
-  async resume(model: TarvoBean, seen: Attributes): Promise<void> {
+  async resume(model: TarvoBean, seen: Attributes): Promise<boolean> {
     const server = await readValues(model, Object.keys(this.#saved));
     const versions = { own: this.#saved, server, seen: [this.#before] };
-    if (findUndone(versions, (name) => model.getFieldDefinition(name)?.type).length) {
+    const isUndone = findUndone(versions, (name) => model.getFieldDefinition(name)?.type).length > 0;
+    const isRestWanted = !isUndone && (await this.#askForRest());
+    if (isRestWanted === undefined) return false;
+    this.#lastTap = Date.now();
+    if (!isRestWanted) {
       for (const step of this.#steps.values()) step.isDone = false;
       [this.#before, this.#saved] = [{}, {}];
       await refresh(model);
     }
     this.seen = { ...seen, ...server };
+    return true;
+  }
+
+  /** After a while, the same tap can be about something new: a case that was opened again needs another letter. */
+  async #askForRest(): Promise<boolean | undefined> {
+    const isBegun = [...this.#steps.values()].some(({ isDone }) => isDone);
+    if (!isBegun || Date.now() - this.#lastTap < RETRY_TIME) return true;
+    const buttonLabels = ['LBL_MOBILE_BUTTON_REPEAT', 'LBL_MOBILE_BUTTON_REST'].map((label) =>
+      app.lang.get(label),
+    );
+    return askEither(app.lang.get('LBL_MOBILE_BUTTON_UNFINISHED'), { buttonLabels, safeButton: 0 });
   }
 }
 

@@ -1,5 +1,5 @@
 import { difference, remove, sumBy } from 'lodash-es';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { FetchPromise } from '../../framework/api/fetch-promise';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
@@ -321,6 +321,22 @@ test.each([
   await sendAsColleague('PUT', 'Cases/case-1', theirs);
   await pressMore('Send a letter and close');
   expect(await getCase()).toMatchObject({ letters: before.letters + letters, notes: 1, status: 'Closed' });
+});
+
+test.each([
+  ['only the rest', true, 1],
+  ['everything', false, 2],
+])('an hour after a button has failed, it does %s if the user says so', async (_what, isRest, letters) => {
+  await sendAsColleague('PUT', 'Cases/case-1', { status: 'New' });
+  vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
+  const before = await getCase();
+  await failOnServer({ method: 'PUT', path: 'Cases/*', status: 500, times: 1 });
+  await pressMore('Send a letter and close');
+  showConfirm.mockReset().mockResolvedValue(isRest);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  onTestFinished(() => void vi.useRealTimers());
+  await pressMore('Send a letter and close');
+  expect(await getCase()).toMatchObject({ letters: before.letters + letters, status: 'Closed' });
 });
 
 test('a button gives a case to somebody once more if they have given it back before its other steps were done', async () => {
