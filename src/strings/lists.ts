@@ -20,6 +20,10 @@ export const lists = {
   LBL_ACTIONS_SELECT_ALL_VISIBLE: 'Select {{{count}}} records',
   LBL_MOBILE_SELECTION_PARTIAL: 'There are more records. The first {{{count}}} are selected.',
   LBL_MOBILE_SELECTION_GONE: 'The selected records are no longer in this list.',
+  LBL_MOBILE_SELECTION_UNSEEN:
+    "These records are selected, too, but the list doesn't show them at the moment. Include them?",
+  LBL_MOBILE_SELECTION_INCLUDE: 'Include',
+  LBL_MOBILE_SELECTION_LEAVE_OUT: 'Leave out',
   LBL_ACTIONS_SELECT_DELETE_CONFIRM: 'Are you sure you want to delete selected record(s)?',
   LBL_ACTIONS_MASS_DELETE_PROGRESS: 'Deleting… {{{count}}} out of {{{total}}}',
   LBL_MOBILE_MASS_DELETE_FAILED: '{{{count}}} could not be deleted.',

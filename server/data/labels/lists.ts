@@ -83,6 +83,10 @@ export const listLabels = {
   LBL_ACTIONS_SELECT_ALL_VISIBLE: '{{{count}}} Datensätze auswählen',
   LBL_MOBILE_SELECTION_PARTIAL: 'Es gibt mehr Datensätze. Die ersten {{{count}}} sind ausgewählt.',
   LBL_MOBILE_SELECTION_GONE: 'Die ausgewählten Datensätze sind nicht mehr in dieser Liste.',
+  LBL_MOBILE_SELECTION_UNSEEN:
+    'Auch diese Datensätze sind ausgewählt, aber in der Liste gerade nicht zu sehen. Gehören sie dazu?',
+  LBL_MOBILE_SELECTION_INCLUDE: 'Einbeziehen',
+  LBL_MOBILE_SELECTION_LEAVE_OUT: 'Weglassen',
   LBL_ACTIONS_SELECT_DELETE_CONFIRM: 'Sollen die ausgewählten Datensätze gelöscht werden?',
   LBL_ACTIONS_MASS_DELETE_PROGRESS: '{{{count}}} von {{{total}}} gelöscht …',
   LBL_MOBILE_MASS_DELETE_FAILED: '{{{count}}} ließen sich nicht löschen.',

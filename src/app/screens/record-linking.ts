@@ -5,12 +5,15 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { takeDeletedLinks } from '../errors/deleted-links';
 import { tellOfRefusedLink } from '../errors/lost-record-alert';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
+import { askAboutUnseen } from '../utils/unseen-selection';
 import type { ScreenComponent, ScreenLayout } from './screen-layout';
 import type { ScreenPlace } from './screen-options';
 
 /** A list from which the user picks records. */
 interface RecordPicker extends ScreenComponent {
   getSelectedModels(): TarvoBean[];
+  /** Those that the list doesn't show. */
+  getUnseenModels(): TarvoBean[];
   deselect(records: TarvoBean[]): void;
   onHeaderSaveClick(): unknown;
 }
@@ -22,13 +25,19 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
   if (!picker) return;
   if (layout.getDefinition().multiselect) {
     picker.onHeaderSaveClick = () => {
-      // If the screen stays open, the others can still be linked.
-      linkRecords(picker.getSelectedModels(), place).then((settled) => picker.deselect(settled));
+      linkSelected(picker, place);
       return true;
     };
   } else {
     layout.listenTo(picker, 'selection:change', (records: TarvoBean[]) => linkRecords(records, place));
   }
+}
+
+async function linkSelected(picker: RecordPicker, place: ScreenPlace): Promise<void> {
+  const isDecided = await askAboutUnseen(picker.getUnseenModels(), (records) => picker.deselect(records));
+  if (!isDecided) return;
+  // If the screen stays open, the others can still be linked.
+  picker.deselect(await linkRecords(picker.getSelectedModels(), place));
 }
 
 /**

@@ -1,8 +1,10 @@
 import { sortBy } from 'lodash-es';
 import { canModuleBeGeocoded } from '../../app/utils/maps';
 import { isStandardModule } from '../../app/utils/modules';
+import { askAboutUnseen } from '../../app/utils/unseen-selection';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import type { InnerListView } from '../list/inner-list-view';
 import type { MultiSelectActions } from '../list/multi-selection';
@@ -27,6 +29,16 @@ const run = (name: HandlerName) => async (list: InnerListView, selected: BeanCol
   const area = await app.areas.loadForUser('manyRecords');
   await area?.[name](list, selected, getNeededFields(selected.module));
 };
+
+/** The letters don't show whom they are for until they are printed. */
+async function mergeSelected(list: InnerListView, selected: BeanCollection): Promise<void> {
+  const unseen = list.getUnloadedSelection().flatMap((id) => selected.get(id) ?? []);
+  const leaveOut = (records: TarvoBean[]) => {
+    for (const record of records) list.trigger('multiselect:remove', record);
+  };
+  if ((await askAboutUnseen(unseen, leaveOut)) && selected.length)
+    await MergeAction.defaultAction.handler?.(list, selected);
+}
 
 /** Only records nearby, which are shown on the map, have a distance. */
 const isAroundRecord = (selected: BeanCollection) => Boolean(selected.at(0)?.has('maps_distance'));
@@ -78,7 +90,7 @@ const rows: MultiSelectRow[] = [
     handler: run('deleteSelected'),
   },
   {
-    ...MergeAction.getAction({ rank: 12 }),
+    ...MergeAction.getAction({ rank: 12, handler: mergeSelected }),
     isOffered: (selected) => MergeAction.isOffered(selected.at(0)),
     getFields: getNameFields,
   },

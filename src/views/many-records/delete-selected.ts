@@ -1,5 +1,5 @@
-import { compact, difference, sortBy } from 'lodash-es';
-import { nameInSentence } from '../../app/utils/names-in-sentences';
+import { difference, sortBy } from 'lodash-es';
+import { nameSeveral } from '../../app/utils/names-in-sentences';
 import { forgetRecord } from '../../app/utils/records';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -10,12 +10,11 @@ import { SESSION_ENDED } from './read-records';
 
 const OVERLAY = 'mass_delete';
 const PROGRESS = 'mass_delete_progress';
-/** How many records the question names. */
-const NAMED = 5;
 
 /** Deletes the selected records after the user confirms, and reports the result. */
 export async function deleteSelected(list: InnerListView, selected: BeanCollection): Promise<void> {
-  const question = `${app.lang.get('LBL_ACTIONS_SELECT_DELETE_CONFIRM')}\n\n${nameRecords(list, selected)}`;
+  const names = nameSeveral(sortForQuestion(list, selected));
+  const question = `${app.lang.get('LBL_ACTIONS_SELECT_DELETE_CONFIRM')}\n\n${names}`;
   const action = app.lang.get('LBL_DELETE_BUTTON');
   if (!(await app.dialogs.showConfirm(question, { action, isDestructive: true }))) return;
   const records = [...selected.models];
@@ -45,16 +44,13 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
   }
 }
 
-/** Names the first records, and says how many more there are. Those that the list doesn't show come first. */
-function nameRecords(list: InnerListView, selected: BeanCollection): string {
+/** The records that will be deleted. Those that the list doesn't show come first. */
+function sortForQuestion(list: InnerListView, selected: BeanCollection): TarvoBean[] {
   const unseen = list.getUnloadedSelection();
-  const records = sortBy(
+  return sortBy(
     selected.filter((record) => record.hasDeleteAccess()),
     ({ id = '' }) => !unseen.includes(id),
   );
-  const count = records.length - NAMED;
-  const rest = count > 0 && app.lang.get('LBL_EMAIL_MORE_RECIPIENTS', undefined, { count }).trim();
-  return compact([...records.slice(0, NAMED).map(nameInSentence), rest]).join('\n');
 }
 
 function showResult({ deleted, kept, unclear, leftOut, error }: DeletionResult): void {

@@ -116,6 +116,10 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     return this.getCurrentList()?.getSelectedModels() ?? [];
   }
 
+  getUnseenModels(): TarvoBean[] {
+    return this.getSelectedModels().filter((record) => !this.collection.get(record));
+  }
+
   /** Also returns preselected records that the list hasn't loaded yet. These only have an id. */
   getChosenRecords(): TarvoBean[] {
     const known = keyBy(this.getSelectedModels(), ({ id, cid }) => id ?? cid);
