@@ -40,8 +40,8 @@ export function* arrange(
       // The record goes straight to its last owner.
       if (!listLater(row).some((later) => changesOwnerAgain(later, row))) handovers.push(portion);
     } else {
-      const others = [...obstacles.stuck, ...listLater(row)];
-      const isSplit = canKeepOwner(row) && others.some((other) => needsRight(other, row._tx_bean_id));
+      const listOthers = () => [...obstacles.stuck, ...listLater(row)];
+      const isSplit = canKeepOwner(row) && listOthers().some((other) => needsRight(other, row._tx_bean_id));
       yield obstacles.meet(isSplit ? keepOwner(row) : portion);
     }
   }
