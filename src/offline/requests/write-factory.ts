@@ -11,6 +11,7 @@ import { isCalculatedByServer } from '../../framework/metadata/calculated-by-ser
 import { hasValueOf, isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { existsByItself } from '../../framework/records/parts';
+import { listFieldsNaming } from '../../framework/records/relations/module-links';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { LinkPath, OfflineStorage } from '../storage/offline-storage';
@@ -175,13 +176,16 @@ export class WriteFactory {
       send: (server, callbacks) =>
         server.relationships(method, path.module, target, query, callbacks, options),
       keep: (answer) => {
-        // The server has saved the record itself, because it had left the link.
-        const hasEnded = method === 'update' && existsByItself(relatedModule) && !answer.record;
-        const isUnlinked = method === 'delete' || hasEnded;
+        // The server has saved the record itself: it had left the link, or the user may not see the other one.
+        const isItself = method === 'update' && existsByItself(relatedModule) && !answer.record;
+        const isLinked =
+          listFieldsNaming(relatedModule, membersOf(answer.related_record), path.id).length > 0;
+        const isUnlinked = method === 'delete' || (isItself && !isLinked);
+        const owner = isUnlinked || isItself ? undefined : path;
         return Promise.all([
           method === 'create' && this.#storage.copies.link(path, relatedId),
-          isUnlinked && this.#storage.copies.unlink(path, relatedId, { isChange: !hasEnded }),
-          this.#keepPair(isUnlinked ? undefined : path, relatedModule, answer, { module: path.module }),
+          isUnlinked && this.#storage.copies.unlink(path, relatedId, { isChange: !isItself }),
+          this.#keepPair(owner, relatedModule, answer, { module: path.module }),
         ]);
       },
       writeHere: writesHere[method],

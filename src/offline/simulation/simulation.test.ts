@@ -282,6 +282,11 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'network', a: 1, b: 0 },
     { do: 'price', a: 0, b: 1 },
   ],
+  'the server hides a deal while the price of its line item is saved': [
+    { do: 'sell', a: 0, b: 1 },
+    { do: 'fault', a: 4, b: 4 },
+    { do: 'price', a: 0, b: 0 },
+  ],
   'a deal gets its first line item without a network, which is undone': [
     { do: 'network', a: 1, b: 0 },
     { do: 'sell', a: 0, b: 0 },
