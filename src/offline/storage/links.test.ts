@@ -203,6 +203,9 @@ describe('pairs', () => {
       (row) => membersOf(membersOf(row._tx_updated_fields).deal_role).after,
     );
     expect(sent).toEqual(['Chef', 'Buyer', undefined]);
+    await storage.changes.unlink(deal, 'c1');
+    await storage.changes.updateRelated(deal, { id: 'c1', deal_role: 'Cook' });
+    expect(await storage.records.readRelated(deal, 'c1')).toBeUndefined();
   });
 
   test('within one module are found from either record, until they are removed', async () => {

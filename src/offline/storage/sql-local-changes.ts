@@ -87,7 +87,7 @@ export class SqlLocalChanges implements LocalChanges {
       write.view(link.relatedModule, values.id);
       const isOfPair =
         link.type === 'table' && Object.values(link.extraColumns).some((field) => field in values);
-      if (isOfPair) {
+      if (isOfPair && (await this.#isLinked(path, values.id))) {
         const pair = { id: path.id, relatedId: values.id };
         write.add(
           ...buildSqlReplaceRelationship(this.#session.model, link, pair, { ts: write.ts, related: values }),

@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { startApp } from '../../test-app';
+import { app } from '../app';
+import type { FakeNetwork } from './test-network';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startApp();
+});
+
+const GONE = { error: 'not_found' };
+const path = { id: 'a1', link: 'contacts', relatedId: 'c1', related: { title: 'Chef' } };
+
+test('a change of a record that has left its link goes on as one request, which can still be aborted', async () => {
+  const [success, error, complete] = [vi.fn(), vi.fn(), vi.fn()];
+  const headers = { 'X-TIMESTAMP': 'now' };
+  const change = () =>
+    app.api.relationships('update', 'Accounts', path, {}, { success, error, complete }, { headers });
+  change();
+  await network.answer('Accounts/a1/link/contacts/c1', GONE, 404);
+  expect([error, complete].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+  expect(network.last('Contacts/c1')).toMatchObject({
+    method: 'PUT',
+    headers,
+    body: JSON.stringify(path.related),
+  });
+  await network.answer('Contacts/c1', { id: 'c1', title: 'Chef' });
+  expect(success.mock.lastCall?.[0]).toEqual({ related_record: { id: 'c1', title: 'Chef' } });
+
+  const request = change();
+  await network.answer('Accounts/a1/link/contacts/c1', GONE, 403);
+  request.abort();
+  expect(error.mock.lastCall?.[0]).toMatchObject({ textStatus: 'abort' });
+  expect(complete).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['a comment', 'read', 'Accounts', 'commentlog_link'],
+  ['a line item of a quote', 'update', 'ProductBundles', 'products'],
+  ['a link to be removed', 'delete', 'Accounts', 'contacts'],
+] as const)('%s is only looked for behind its link', async (_what, method, module, link) => {
+  const error = vi.fn();
+  app.api.relationships(method, module, { ...path, link }, {}, { error });
+  await network.answer(`${module}/a1/link/${link}/c1`, GONE, 404);
+  expect(error.mock.lastCall?.[0]).toMatchObject({ status: 404 });
+  expect(network.log).toEqual([]);
+});
