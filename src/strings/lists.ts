@@ -20,6 +20,7 @@ export const lists = {
   LBL_ACTIONS_SELECT_ALL_VISIBLE: 'Select {{{count}}} records',
   LBL_MOBILE_SELECTION_PARTIAL: 'There are more records. The first {{{count}}} are selected.',
   LBL_MOBILE_SELECTION_GONE: 'The selected records are no longer in this list.',
+  LBL_MOBILE_EXPORT_LACKS: 'Records that no longer exist and are not in the table: {{{count}}}',
   LBL_MOBILE_SELECTION_UNSEEN:
     "These records are selected, too, but the list doesn't show them at the moment. Include them?",
   LBL_MOBILE_SELECTION_INCLUDE: 'Include',

@@ -83,6 +83,7 @@ export const listLabels = {
   LBL_ACTIONS_SELECT_ALL_VISIBLE: '{{{count}}} Datensätze auswählen',
   LBL_MOBILE_SELECTION_PARTIAL: 'Es gibt mehr Datensätze. Die ersten {{{count}}} sind ausgewählt.',
   LBL_MOBILE_SELECTION_GONE: 'Die ausgewählten Datensätze sind nicht mehr in dieser Liste.',
+  LBL_MOBILE_EXPORT_LACKS: 'Datensätze, die es nicht mehr gibt und die in der Tabelle fehlen: {{{count}}}',
   LBL_MOBILE_SELECTION_UNSEEN:
     'Auch diese Datensätze sind ausgewählt, aber in der Liste gerade nicht zu sehen. Gehören sie dazu?',
   LBL_MOBILE_SELECTION_INCLUDE: 'Einbeziehen',

@@ -25,7 +25,7 @@ test.each([
   expect(list.trigger, 'the selection stays').not.toHaveBeenCalled();
 });
 
-test('says that the records no longer exist, instead of exporting a table without them', async () => {
+test('says which records no longer exist: all, or some that the table lacks', async () => {
   const network = startApp();
   Object.assign(app, { network: { type: 'wifi' }, overlayManager: { show: vi.fn(), hide: vi.fn() } });
   const openDoc = vi.fn();
@@ -42,6 +42,7 @@ test('says that the records no longer exist, instead of exporting a table withou
   }
   const texts = vi.mocked(app.alert.show).mock.calls.map(([, options]) => options?.messages);
   expect(texts).toContain('The selected records are no longer in this list.');
+  expect(texts.at(-1)).toBe('Records that no longer exist and are not in the table: 1');
 });
 
 test('keeps the selection if the phone has no space for the table', async () => {

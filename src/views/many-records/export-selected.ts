@@ -43,6 +43,10 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
     return;
   }
   list.trigger('multiselect:toggle', false);
+  const count = selected.length - records.length;
+  if (!count) return;
+  const messages = app.lang.get('LBL_MOBILE_EXPORT_LACKS', undefined, { count });
+  app.alert.show(ALERT, { level: 'warning', messages, autoClose: false, closeable: true });
 }
 
 const getNames = (list: InnerListView) => list.displayFields.flatMap(({ name }) => name ?? []);

@@ -41,9 +41,12 @@ function directLinks(html: string): string {
 
 /**
  * Where the user writes, nothing of a quoted email may lie above their own text. A layer comes before the email's own
- * styles.
+ * styles, but not before those of an element. With a transform, the quote is all that these can cover.
  */
-const IN_FLOW = '@layer form { body * { position: static !important } }';
+const IN_FLOW = `@layer form {
+  body * { position: static !important }
+  #replycontent { transform: translate(0) !important }
+}`;
 
 /** Builds the document for a text in a form. */
 export function buildFormDocument(html: string, css: string): string {

@@ -62,9 +62,10 @@ test.each<[what: string, html: string, place: Parameters<typeof tap>, text: stri
 });
 
 test.each([
-  ['its styles', '<style>.note { position: fixed !important; inset: 0 }</style>', 'class="note"'],
-  ['an element', '', 'style="position: fixed; inset: 0"'],
-])('a quoted email never covers the reply, whatever %s wants', async (_what, styles, attributes) => {
+  ['its styles want', '<style>.note { position: fixed !important; inset: 0 }</style>', 'class="note"'],
+  ['an element wants', '', 'style="position: fixed; inset: 0"'],
+  ['an element insists on', '', 'style="position: fixed !important; inset: 0"'],
+])('a quoted email never covers the reply, whatever %s', async (_what, styles, attributes) => {
   const html = `${styles}<div id="new_message"><p>Hi</p></div><div id="replycontent"><p ${attributes}>Oven</p></div>`;
   const getTextAtTop = (page?: Document | null) => {
     const { left = 0, top = 0 } = page?.querySelector('p')?.getBoundingClientRect() ?? {};
