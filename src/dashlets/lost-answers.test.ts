@@ -55,7 +55,10 @@ test.each<[what: string, creation: Creation]>([
     'copies on a drive',
     {
       start: () => copyDocuments('dropbox', owner, app.data.createBeanCollection('Documents')),
-      prepare: (network) => network.answer('CloudDrive/path', { success: true, path: JSON.stringify(path) }),
+      prepare: async (network) => {
+        await network.answer('link/documents', { records: [], next_offset: -1 });
+        await network.answer('CloudDrive/path', { success: true, path: JSON.stringify(path) });
+      },
       request: 'files/syncAll',
       place: 'My files / Mill',
     },

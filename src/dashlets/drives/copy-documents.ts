@@ -1,5 +1,6 @@
 import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-providers';
 import { checkFilesSent } from '../../app/utils/unsent-changes';
+import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { CloudDrive, type FolderOwner } from './cloud-drive';
@@ -12,8 +13,8 @@ export function copyDocuments(
   subject: TarvoBean | BeanCollection,
 ): Promise<void> {
   const isList = subject instanceof BeanCollection;
-  const documents = isList ? subject.models : [subject];
   return tryWithNotice(async () => {
+    const documents = isList ? await readAll(owner, subject) : [subject];
     if (!(await checkFilesSent(documents.map(({ id }) => String(id))))) return;
     const drive = new CloudDrive(provider);
     const message = await showProgress('create', () =>
@@ -21,4 +22,13 @@ export function copyDocuments(
     );
     notify(message || 'LBL_SAVED', 'success');
   });
+}
+
+/** The server copies all documents of the record, also those that the list hasn't loaded or that its search leaves out. */
+async function readAll({ module, id }: FolderOwner, { link }: BeanCollection): Promise<TarvoBean[]> {
+  const record = app.data.createBean(module, { id });
+  const documents = app.data.createRelatedCollection(record, link?.name ?? 'documents');
+  const limit = app.config.massUpdate.fetchAllLimit;
+  await documents.fetchAsync({ fields: ['id'], limit, message: null, params: { skipOfflineSave: true } });
+  return documents.models;
 }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { copyDocuments } from '../../dashlets/drives/copy-documents';
 import { signDocuments } from '../../dashlets/signatures/sign-documents';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { performDocMerge } from '../document-merges/merge-document';
@@ -14,14 +15,18 @@ afterEach(() => {
 const create = (module: string) => app.data.createBean(module, { id: 'r1', name: 'Ovens' });
 const owner = { module: 'Accounts', id: 'a1' };
 
-test.each<[what: string, use: () => Promise<unknown>]>([
+test.each<[what: string, use: (network: FakeNetwork) => Promise<unknown>]>([
   ['a PDF', () => downloadPdf(create('Quotes'), 'standard')],
   ['a PDF in an email', () => mailPdf(create('Quotes'), 'standard')],
   ['a letter', () => performDocMerge(create('Quotes'), 'merge', { file_ext: 'docx' })],
   ['a document on a drive', () => copyDocuments('google', owner, create('Documents'))],
   [
-    'all documents on a drive',
-    () => copyDocuments('google', owner, app.data.createBeanCollection('Documents', [{ id: 'r1' }])),
+    'documents on a drive that the list has not loaded',
+    async (network) => {
+      const copying = copyDocuments('google', owner, app.data.createBeanCollection('Documents'));
+      await network.answer('Accounts/a1/link/documents', { records: [{ id: 'r1' }], next_offset: -1 });
+      await copying;
+    },
   ],
   ['an envelope', () => signDocuments({ parentModule: 'Accounts', documents: ['r1'] })],
 ])(
@@ -34,7 +39,7 @@ test.each<[what: string, use: () => Promise<unknown>]>([
     const storage = { log, records: { read: async () => ({ name: 'Ovens' }) } };
     const overlayManager = { show() {}, hide() {} };
     Object.assign(app, { network: { type: 'wifi' }, offline: { storage }, overlayManager });
-    await use();
+    await use(network);
     expect(vi.mocked(app.alert.show).mock.lastCall?.[1]?.messages).toContain('“Ovens”');
     expect(network.sent).toEqual([]);
     expect(fetch).not.toHaveBeenCalled();
