@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { removeModule } from '../../../server/control/company-changes';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
@@ -68,14 +69,22 @@ test.each(ENDS)('a contact is read and saved as before after a colleague %s', as
   expect(await ask('read')).toMatchObject({ title: 'Chef' });
 });
 
-test.each(ENDS)('a waiting change of a contact is sent after a colleague %s', async (_what, end) => {
-  setOnline(false);
-  await ask('update', { id: 'c1', title: 'Chef' });
-  await end();
-  setOnline(true);
-  await phone.exchange();
-  expect([getTitle(), await phone.readLog()]).toEqual(['Chef', []]);
-});
+function removeAccounts(): Promise<void> {
+  removeModule(server, { module: 'Accounts' });
+  return phone.sync();
+}
+
+test.each([...ENDS, ['removes the module of accounts', removeAccounts] as const])(
+  'a waiting change of a contact is sent after a colleague %s',
+  async (_what, end) => {
+    setOnline(false);
+    await ask('update', { id: 'c1', title: 'Chef' });
+    await end();
+    setOnline(true);
+    await phone.exchange();
+    expect([getTitle(), await phone.readLog()]).toEqual(['Chef', []]);
+  },
+);
 
 test('a contact can be changed again after a move to another account, whose answer was lost', async () => {
   server.fault = { in: 0, fault: { cut: 'after' } };

@@ -454,11 +454,12 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
   return undefined;
 }
 
-/** Whether an administrator has removed the link between two modules that still exist. */
+/** Whether an administrator has removed the link. For values, the module that had it can be gone, too. */
 function isLinkRemoved({ session }: LogUpdate, row: LogRow): boolean {
   const { modules = {} } = session.model.metadata;
   const owner = modules[row._tx_related_module ?? ''];
-  return Boolean(owner && modules[row._tx_bean_module]) && !owner?.fields?.[row._tx_link ?? ''];
+  const isOpen = row._tx_related_id && modules[row._tx_bean_module] && (owner || !isLinkRow(row));
+  return Boolean(isOpen) && !owner?.fields?.[row._tx_link ?? ''];
 }
 
 function noteError(
