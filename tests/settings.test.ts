@@ -30,15 +30,22 @@ onEachDevice(() => {
   });
 });
 
-journey('the next screen uses the newly chosen language', async ({ page }) => {
-  await enter(page);
-  await getTitle(page, 'Global Search').waitFor();
-  await page.goto('/#Settings');
-  await page.getByLabel('Language').selectOption('Deutsch');
-  await page.getByRole('button', { name: 'Save' }).click();
-  await getTitle(page, 'Suche').waitFor();
-  expect(await page.evaluate(() => document.documentElement.lang)).toBe('de');
-});
+journey(
+  'the next screen uses the newly chosen language, also if it only arrives with the second attempt',
+  async ({ app, page }) => {
+    await enter(page);
+    await getTitle(page, 'Global Search').waitFor();
+    await page.goto('/#Settings');
+    await page.getByLabel('Language').selectOption('Deutsch');
+    await app.fail({ method: 'PUT', path: 'me', status: 403, body: { error: 'not_authorized' } });
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByText('This is gone, or you may not see it.').waitFor();
+    await app.recover();
+    await page.getByRole('button', { name: 'Save' }).click();
+    await getTitle(page, 'Suche').waitFor();
+    expect(await page.evaluate(() => document.documentElement.lang)).toBe('de');
+  },
+);
 
 journey(
   'two tabs of the web page keep the settings of both, and notice changes on the server',

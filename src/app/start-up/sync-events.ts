@@ -39,8 +39,9 @@ export function onSyncComplete(): void {
 export function onSyncError(error: unknown, options?: AppSyncOptions): void {
   const { code } = membersOf(error);
   if (error instanceof HttpError && code !== 'invalid_grant') {
-    const canContinue = !error.isRefusal && app.cache.get('app:synced') === '1';
-    if (canContinue) continueUnsynced().catch(reportInternalError);
+    const isSynced = app.cache.get('app:synced') === '1';
+    if (isSynced && !isStarting()) keepUnsynced();
+    else if (isSynced && !error.isRefusal) continueUnsynced().catch(reportInternalError);
     else offerRetry(options);
     return;
   }
@@ -50,17 +51,25 @@ export function onSyncError(error: unknown, options?: AppSyncOptions): void {
   else showReason(error);
 }
 
+/** Otherwise the user has chosen another language, and the screen where they did so is still open. */
+const isStarting = () => document.documentElement.classList.contains('syncApp');
+
 /**
- * Starts as after a restart. On a weak connection, only the large response with the metadata may get lost. So the user
- * is asked again later, or when the connection has changed, not at the next request.
+ * Returns to the stored data. On a weak connection, only the large response with the metadata may get lost. So the user is
+ * asked again later, or when the connection has changed, not at the next request.
  */
-async function continueUnsynced(): Promise<void> {
+function keepUnsynced(): void {
   endSync();
   app.isSynced = true;
   app.userCache.restoreUser();
   withholdHashes();
   setTimeout(expectQuestion, RESPITE);
   app.events.once('network:changed', expectQuestion);
+}
+
+/** Starts as after a restart. */
+async function continueUnsynced(): Promise<void> {
+  keepUnsynced();
   // The sync has closed all screens, and with them the dashboards.
   app.tarvo.dashboards.reset();
   await onAppSyncComplete();
