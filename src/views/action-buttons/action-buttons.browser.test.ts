@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { generateUUID } from '../../framework/utils/uuid';
 import type { OfflineStatus } from '../../offline/offline-mode';
 import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
@@ -13,6 +14,8 @@ beforeEach(() => {
   network = startScreens();
   openUrl.mockReset();
   Object.assign(app.deviceServices, { openUrl });
+  // Nobody else has left a button unfinished.
+  app.user.set({ id: generateUUID() });
 });
 
 const open = (url: string) => ({ actionType: 'open-url', properties: { url } });

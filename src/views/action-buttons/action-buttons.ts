@@ -142,35 +142,52 @@ export const actionButtons = {
 
   /** Runs the steps one by one. Runs none of them if only the web client supports one. */
   async handleButtonActions(button: ActionButton, model: TarvoBean, view: TarvoView): Promise<void> {
-    const actions = actionButtons.getSortedButtonActions(button);
-    const steps = button.hasUnsupportedAction
-      ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
-      : actions;
     const run = ButtonRun.start(button.buttonId, model);
-    try {
-      if (!(await run.resume(model, getSeen({ model, view })))) return;
-    } catch {
-      // Nobody knows which steps are left. The error service reports the failed request.
+    // The user has left the record, and come back before the button was done.
+    if (run.isRunning) {
+      app.alert.show('button_running', {
+        level: 'info',
+        messages: app.lang.get('LBL_SAVING'),
+        autoClose: true,
+      });
       return;
     }
-    let hasFailed = false;
-    for (const action of steps) {
-      const step = run.getStep(action.id);
-      if (step.isDone) continue;
-      try {
-        await Actions[action.actionType]?.handler(action, { model, view, run });
-        step.isDone = !opensOnly(action);
-      } catch (error) {
-        hasFailed = true;
-        // If the session has ended, the login screen says so, and no step may open anything over it.
-        if (!app.api.isAuthenticated()) return;
-        tellOfFailure(action.id, error);
-        if (button.stopOnError) return;
-      }
-    }
-    if (!hasFailed) ButtonRun.end(button.buttonId, model);
+    run.isRunning = true;
+    await runSteps(button, { model, view, run }).finally(() => {
+      run.isRunning = false;
+    });
   },
 };
+
+async function runSteps(button: ActionButton, target: Required<ButtonTarget>): Promise<void> {
+  const { model, run } = target;
+  const actions = actionButtons.getSortedButtonActions(button);
+  const steps = button.hasUnsupportedAction
+    ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
+    : actions;
+  try {
+    if (!(await run.resume(model, getSeen(target)))) return;
+  } catch {
+    // Nobody knows which steps are left. The error service reports the failed request.
+    return;
+  }
+  let hasFailed = false;
+  for (const action of steps) {
+    const step = run.getStep(action.id);
+    if (step.isDone) continue;
+    try {
+      await Actions[action.actionType]?.handler(action, target);
+      step.isDone = !opensOnly(action);
+    } catch (error) {
+      hasFailed = true;
+      // If the session has ended, the login screen says so, and no step may open anything over it.
+      if (!app.api.isAuthenticated()) return;
+      tellOfFailure(action.id, error);
+      if (button.stopOnError) return;
+    }
+  }
+  if (!hasFailed) ButtonRun.end(button.buttonId, model);
+}
 
 /** Whether a step only opens something, where the user does the rest. If they try again, they need it again. */
 function opensOnly({ actionType, properties }: ButtonAction): boolean {

@@ -33,6 +33,7 @@ const RETRY_TIME = 10 * 60_000;
 export class ButtonRun {
   static readonly #runs = new Drafts<ButtonRun>();
 
+  isRunning = false;
   /** The server's version as the user saw it when they tapped the button, with what its steps have saved. */
   seen: Attributes;
   readonly #steps = new Map<string, ButtonStep>();

@@ -339,6 +339,19 @@ test.each([
   expect(await getCase()).toMatchObject({ letters: before.letters + letters, status: 'Closed' });
 });
 
+test('a button that is still running does nothing twice if the user opens the record again and taps it', async () => {
+  await sendAsColleague('PUT', 'Cases/case-1', { status: 'New' });
+  vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
+  const before = await getCase();
+  await failOnServer({ method: 'POST', path: 'DocumentMerge/merge', delay: 3000, times: 1 });
+  const run = vi.spyOn(actionButtons, 'handleButtonActions').mockClear();
+  const first = pressMore('Send a letter and close');
+  await expect.poll(() => run.mock.results).toHaveLength(1);
+  await pressMore('Send a letter and close');
+  await first;
+  expect(await getCase()).toMatchObject({ letters: before.letters + 1, status: 'Closed' });
+});
+
 test('a button gives a case to somebody once more if they have given it back before its other steps were done', async () => {
   const { tasks, owner } = await getCase();
   app.controller.navigate('Cases/case-1');
