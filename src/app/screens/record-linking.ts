@@ -29,7 +29,10 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
       return true;
     };
   } else {
-    layout.listenTo(picker, 'selection:change', (records: TarvoBean[]) => linkRecords(records, place));
+    // If the screen stays open, another tap on the same record tries again.
+    layout.listenTo(picker, 'selection:change', (records: TarvoBean[]) =>
+      linkRecords(records, place).then(() => picker.deselect(records)),
+    );
   }
 }
 

@@ -27,3 +27,14 @@ test.each([
     for (const id of ids) await network.answer(`Accounts/a1/link/contacts/${id}`, {});
   },
 );
+
+test('where only one record can be linked, a tap after a failure tries again', async () => {
+  const network = startScreens();
+  app.controller.navigate('Contacts/c1/link/reports_to_link/associate');
+  await network.answer('Contacts', { records: [{ id: 'c2', name: 'Ann' }], next_offset: -1 });
+  for (const status of [500, 200]) {
+    await page.getByRole('button', { name: 'Ann', exact: true }).click();
+    await network.answer('Contacts/c1/link/reports_to_link/c2', {}, status);
+    if (status === 500) await network.answer('Contacts/c2', { id: 'c2' });
+  }
+});
