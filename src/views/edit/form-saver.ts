@@ -248,14 +248,14 @@ export class FormSaver {
     try {
       await this.#request.sendInstead?.(values);
     } catch (error) {
-      if (error instanceof HttpError && error.status) await this.#takeStock();
+      if (error instanceof HttpError) await this.#takeStock();
       throw error;
     }
   }
 
   /**
-   * What was to be sent last was refused, or is no longer due. The server has the rest already, and all of it if only the
-   * answer to an earlier request was lost. That no longer counts as unsaved.
+   * What was to be sent last was refused, is no longer due, or got no answer. The server has the rest already, and all of it
+   * if only the answer was lost. That no longer counts as unsaved.
    */
   async #takeStock(): Promise<void> {
     const unsaved = this.#unsaved;

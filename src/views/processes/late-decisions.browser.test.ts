@@ -64,6 +64,7 @@ test('closes the form when the user decides again because the answer was lost', 
   await expect.poll(() => network.failures).toBe(1);
   expect(await readQuote()).toEqual(['Ovens', true]);
   await becomeIdle();
+  expect((await waitForForm()).form.hasUnsavedChanges()).toBe(false);
   press('Approve');
   await expect.poll(getAddress).toBe('#zulo_Inbox');
 });
