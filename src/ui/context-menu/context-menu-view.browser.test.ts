@@ -2,6 +2,7 @@ import '../../styles';
 import $ from 'jquery';
 import { beforeAll, beforeEach, expect, it, test, vi } from 'vitest';
 import { ActiveComponents } from '../../app/screens/active-components';
+import { untilIdle } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { RecordAction } from '../record-actions/record-action';
@@ -140,6 +141,16 @@ test('the Back button closes the menu, and so does disposing it', () => {
   expect(app.activeComponents.hasActiveComponents()).toBe(false);
   new Finger(getItem()).move(-10, 0).move(-90, 0).lift();
   expect(getOffset()).toBe(0);
+});
+
+test('a tap that closes the list asks it for no record any more', async () => {
+  const { parentView = {} } = menu.options;
+  const getModel = vi.fn();
+  Object.assign(parentView, { getModel });
+  new Finger(getItem()).lift();
+  menu.dispose();
+  await untilIdle();
+  expect(getModel).not.toHaveBeenCalled();
 });
 
 test('the keyboard opens the menu, moves to its first action, and leaves it again', () => {

@@ -274,8 +274,10 @@ export class ContextMenuView extends StaticView {
     });
     // Draw the menu while the finger rests. Drawn at the first movement, it would let the item start late.
     untilIdle().then(() => {
+      // A tap on the item may have closed the list.
+      if (touch.aborted || this.disposed || this.#open) return;
       const [host, record] = [getHost(item), findRecord()];
-      if (touch.aborted || this.disposed || this.#open || !host || !record) return;
+      if (!host || !record) return;
       this.renderContextMenu(host, record);
       isDrawn = true;
     });
