@@ -79,19 +79,25 @@ test('deletes a single recurring event or the whole series', () => {
 });
 
 test.each([
-  ['leaves a list of open calls', ['Held', 'Not Held'], 200, { ids: ['c2'], offset: 1, status: 'Held' }],
-  ['stays in any other list', [], 200, { ids: ['c1', 'c2'], offset: 2, status: 'Held' }],
+  [
+    'leaves a list of open calls',
+    { $not_in: ['Held', 'Not Held'] },
+    200,
+    { ids: ['c2'], offset: 1, status: 'Held' },
+  ],
+  ['leaves a list of planned calls', { $in: ['Planned'] }, 200, { ids: ['c2'], offset: 1, status: 'Held' }],
+  ['stays in any other list', { $not_in: [] }, 200, { ids: ['c1', 'c2'], offset: 2, status: 'Held' }],
   [
     'is open again when the server rejects the change',
-    ['Held'],
+    { $not_in: ['Held'] },
     500,
     { ids: ['c1', 'c2'], offset: 2, status: 'Planned' },
   ],
-])('a closed call %s', async (_name, excluded, answer, expected) => {
+])('a closed call %s', async (_name, status, answer, expected) => {
   const records = ['c1', 'c2'].map((id) => ({ id, status: 'Planned' }));
   const collection = app.data.createBeanCollection('Calls', records);
   Object.assign(collection, { offset: 2, next_offset: 2 });
-  const list = { collection, getCurrentState: () => ({ filter: [{ status: { $not_in: excluded } }] }) };
+  const list = { collection, getCurrentState: () => ({ filter: [{ status }] }) };
   const call = collection.models[0] ?? app.data.createBean('Calls');
   const closing = closeRecord(list, call);
   expect(lastRequest()).toMatchObject({ line: 'update Calls/c1', body: { id: 'c1', status: 'Held' } });

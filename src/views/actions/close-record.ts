@@ -32,8 +32,9 @@ function tellOfStatus(record: TarvoBean): void {
 function isFilteredOut(status: unknown, list: ActionView): boolean {
   const filter = list.getCurrentState?.().filter ?? list.collection?.filterDef;
   return [filter].flat().some((clause) => {
-    const excluded = membersOf(membersOf(clause).status).$not_in;
-    return Array.isArray(excluded) && excluded.includes(status);
+    const { $in: included, $not_in: excluded } = membersOf(membersOf(clause).status);
+    const isLeftOut = Array.isArray(included) && !included.includes(status);
+    return isLeftOut || (Array.isArray(excluded) && excluded.includes(status));
   });
 }
 
