@@ -190,7 +190,7 @@ export class ReportDashlet extends DashletView {
       users,
       isReadOnly: !this.source.canKeepChoices || !isRestSince(VERSION_WITH_CHANGES),
       areChoicesMissing: !this.source.canKeepChoices,
-      onApply: (changes) => this.#applyFilters(changes).catch(logError),
+      onApply: (changes) => this.#applyFilters(changes),
     } satisfies RuntimeFiltersData;
     app.controller.loadScreen({
       view,
@@ -202,9 +202,17 @@ export class ReportDashlet extends DashletView {
     });
   }
 
-  async #applyFilters(changes: ConditionChange[]): Promise<void> {
-    await this.source.changeConditions(changes);
-    await this.reloadCurrentView({ forceFetch: true });
+  async #applyFilters(changes: ConditionChange[]): Promise<boolean> {
+    if (!checkConnection()) return false;
+    try {
+      await this.source.changeConditions(changes);
+    } catch (error) {
+      // The request has shown why it failed.
+      logError(error);
+      return false;
+    }
+    this.reloadCurrentView({ forceFetch: true }).catch(logError);
+    return true;
   }
 }
 

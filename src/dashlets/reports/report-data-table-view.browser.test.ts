@@ -89,7 +89,8 @@ test('names the groups of a yes/no field in words', async () => {
   await expect.poll(getCells).toEqual(['No', '2']);
 });
 
-test('returns the columns and conditions that the user is choosing after a sync, and applies them', async () => {
+/** Opens a report with a condition that its readers can change. */
+async function openWithCondition(): Promise<void> {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_20');
   const condition = {
     name: 'name',
@@ -99,13 +100,32 @@ test('returns the columns and conditions that the user is choosing after a sync,
     input_name0: 'Mill',
   };
   const filtersDef = { Filter_1: { operator: 'AND', 0: condition } };
+  const settings = { reportType: 'tabular', displayColumns: columns, filtersDef };
+  await Promise.all([open(settings), network.answer('last_states', { kept: {} })]);
+  await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
+}
+
+test('conditions that could not be saved stay on the screen until another try succeeds', async () => {
+  await openWithCondition();
+  await tap('Conditions');
+  const value = page.getByLabelText('Value');
+  await value.fill('Thistle');
+  await tap('Apply');
+  await network.answer('last_states', {}, 500);
+  await expect.element(page.getByText(/Internal error \(500\)/)).toBeVisible();
+  await expect.element(value).toHaveValue('Thistle');
+  await tap('Apply');
+  await network.answer('last_states', { kept: {} });
+  await answerRows(['Thistle'], { reportType: 'tabular', totalCount: 1 });
+  await expect.poll(getCells).toEqual(['Thistle', '']);
+});
+
+test('returns the columns and conditions that the user is choosing after a sync, and applies them', async () => {
   const answerSource = async () => {
     await network.answer('last_states', { kept: {} });
     await network.answer('Reports/r1/filter', { reportDef: { module: 'Accounts' } });
   };
-  const settings = { reportType: 'tabular', displayColumns: columns, filtersDef };
-  await Promise.all([open(settings), network.answer('last_states', { kept: {} })]);
-  await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
+  await openWithCondition();
   await tap('Choose columns');
   const getOptions = () =>
     [...document.querySelectorAll('.settings-option')].map((each) => each.textContent.trim());

@@ -145,7 +145,6 @@ export class ReportSource {
 
   /** Changes the operators and values of the filters that the user may change. All others stay the same. */
   async changeConditions(changes: ConditionChange[]): Promise<void> {
-    if (!isOnline()) return;
     const filtersDef = structuredClone(this.filtersDef) ?? {};
     for (const [index, condition] of getRuntimeFilters(filtersDef).entries()) {
       const { operator, value } = changes[index] ?? {};

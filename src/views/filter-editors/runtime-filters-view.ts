@@ -54,8 +54,11 @@ export interface RuntimeFiltersData {
   isReadOnly?: boolean;
   /** ... or can't return the user's changes, so the report's own conditions apply. */
   areChoicesMissing?: boolean;
-  /** Receives the operator and value of each condition, in order. */
-  onApply(changes: ConditionChange[]): void;
+  /**
+   * Receives the operator and value of each condition, in order. Returns whether they apply. If not, the user knows why and
+   * can try again.
+   */
+  onApply(changes: ConditionChange[]): Promise<boolean>;
 }
 
 interface RuntimeFiltersOptions extends TarvoViewOptions {
@@ -153,8 +156,11 @@ export class RuntimeFiltersEditView extends StaticView {
       return;
     }
     if (!(await areValid(this.#items))) return;
-    this.data.onApply(this.rows.map(readRow));
-    app.controller.goBack();
+    this.#enableApply(false);
+    const isApplied = await this.data.onApply(this.rows.map(readRow));
+    if (this.disposed) return;
+    if (isApplied) app.controller.goBack();
+    else this.#enableApply(true);
   }
 
   protected override _dispose(): void {
