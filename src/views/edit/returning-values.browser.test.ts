@@ -13,7 +13,7 @@ import purchasedItemForm from '../purchased-item-form';
 import quotes from '../quotes';
 import { type } from './test-form';
 import { pause, readDevice, restart, startOnPhone } from './test-phone';
-import { create, openForm, read, waitForForm } from './test-server-form';
+import { create, openForm, read, sendAsColleague, waitForForm } from './test-server-form';
 
 const DEAL = { name: 'Deal', date_closed: '2026-05-01', sales_stage: 'Prospecting', account_id: 'account-1' };
 
@@ -61,6 +61,21 @@ test('a total follows the quantity that was being typed when the phone closed th
   const { form } = await waitForForm();
   expect(await form.save()).toEqual({ result: 'saved' });
   expect(await read(`RevenueLineItems/${id}`)).toMatchObject({ quantity: 3, likely_case: '300' });
+});
+
+test("a total follows a colleague's price that has come while the app was closed", async () => {
+  const id = await createItem();
+  const { form: former } = await openForm(`RevenueLineItems/${id}/edit`);
+  type('quantity', '5');
+  former.endTyping();
+  await pause();
+  await sendAsColleague('PUT', `RevenueLineItems/${id}`, { discount_price: 200, likely_case: 200 });
+  await restart();
+  await waitForForm();
+  const { form, record } = await leaveAndReturn();
+  // The user is asked, and sees the result before it is saved.
+  expect(await form.save()).not.toEqual({ result: 'saved' });
+  expect(numbers(record, 'quantity', 'discount_price', 'likely_case')).toEqual([5, 200, 1000]);
 });
 
 test('a service ends later if its duration was being typed', async () => {

@@ -90,6 +90,8 @@ export class UnsavedForm extends UnsavedRecord {
   #stored: Attributes | null = null;
   /** The values before the user's first change. Not set until the first touch or key press. */
   #before?: Attributes;
+  /** The version that the user saw before the form has returned from a draft. It may have loaded a newer one. */
+  #formerlySeen?: Attributes;
   /** The server's values of the fields that kept the user's value. */
   #withheld: Attributes = {};
 
@@ -226,7 +228,8 @@ export class UnsavedForm extends UnsavedRecord {
   }
 
   override adopt(server: Attributes, own: Attributes): void {
-    const news = findNews(this.#stored ?? server, server, this.typeOf);
+    const news = findNews(this.#formerlySeen ?? this.#stored ?? server, server, this.typeOf);
+    this.#formerlySeen = undefined;
     this.#form.parts?.adopt?.(server);
     super.adopt(server, own);
     if (this.proposal) this.proposal.seen = server;
@@ -385,6 +388,7 @@ export class UnsavedForm extends UnsavedRecord {
   /** The record's current values no longer count as changes. */
   forget(): void {
     this.#before = undefined;
+    this.#formerlySeen = undefined;
     this.#withheld = {};
     this.proposal = undefined;
     this.unanswered = [];
@@ -425,6 +429,7 @@ export class UnsavedForm extends UnsavedRecord {
       unfinished,
       initial: isUnsent ? before : undefined,
       before: omitBy(pick(this.stored, Object.keys(values)), (_value, name) => this.isUnseen(name)),
+      seen: this.#formerlySeen ?? this.stored ?? undefined,
       labels: labelTexts(this.record, values, before),
       editable: Object.keys(own).filter((name) => app.acl.hasAccessToModel('edit', this.record, name)),
       conversion: this.record.conversion,
@@ -453,6 +458,7 @@ export class UnsavedForm extends UnsavedRecord {
     }
     const before = Object.fromEntries(Object.keys(draft.values).map((name) => [name, draft.before[name]]));
     if (this.stored) this.setStored({ ...this.stored, ...before });
+    this.#formerlySeen = draft.seen;
     // What a button has entered in the form doesn't count as entered by the user.
     this.begin();
     this.#before = draft.initial ?? { ...this.#before, ...before };
