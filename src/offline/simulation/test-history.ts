@@ -436,8 +436,11 @@ export class History {
         continue;
       }
       // A form may have chosen another partner since.
-      for (const change of Object.values(pick(row._tx_updated_fields, 'opportunity_id', 'account_id')))
-        for (const partner of [change?.before, change?.after]) pairs.delete(`${partner} ${id}`);
+      const isMoved = some(
+        ['opportunity_id', 'account_id'],
+        (name) => name in (row._tx_updated_fields ?? {}),
+      );
+      for (const pair of isMoved ? [...pairs.keys()] : []) if (pair.endsWith(` ${id}`)) pairs.delete(pair);
     }
     for (const row of pairs.values()) {
       const { _tx_bean_id: relatedId, _tx_related_module: module, _tx_related_id: id, _tx_link: link } = row;
