@@ -122,7 +122,7 @@ const NETWORK_ERROR = 'network_error';
 /** Reports a request that got no response. */
 export function showNetworkError(...[error, record, options = {}]: HttpFailure): void {
   const { label, level } = judgeConnection(error);
-  const isRepeated = error.isFileUploadError || isUnstoredChange(membersOf(record).module, options.method);
+  const isRepeated = error.isFileUploadError || isUnstoredChange(membersOf(record).module, options);
   showErrorAlert(NETWORK_ERROR, label, error, {
     level,
     uid: isRepeated ? undefined : label,
@@ -148,12 +148,13 @@ function judgeConnection(error: HttpError): { label: string; level: 'error' | 'w
 }
 
 /**
- * A change that the device can't store while offline. The user must be told every time. Without a connection, the form
- * for filters does that itself.
+ * A change that the device can't store, or may not, such as one of a whole series. The user must be told every time. Without
+ * a connection, the form for filters does that itself.
  */
-function isUnstoredChange(module: unknown, method: unknown): boolean {
+function isUnstoredChange(module: unknown, { method, apiOptions }: Record<string, unknown>): boolean {
   if (!app.offlineEnabled || method === 'read' || (module === 'Filters' && !isOnline())) return false;
-  return !module || !app.offline?.isModuleOfflineEnabled(String(module));
+  const { neverWaits } = membersOf(apiOptions);
+  return !module || Boolean(neverWaits) || !app.offline?.isModuleOfflineEnabled(String(module));
 }
 
 /**

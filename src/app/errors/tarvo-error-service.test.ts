@@ -262,12 +262,18 @@ test.each([
   },
 );
 
-test('tells the user every time that a filter could not be saved because the server gave no answer', () => {
-  Object.assign(app, { offlineEnabled: true, network: { type: 'wifi' } });
-  fail(0, {}, { module: 'Filters' }, { method: 'update' });
-  const [key, options] = vi.mocked(app.alert.show).mock.lastCall ?? [];
-  expect([key, options?.uid]).toEqual(['network_error', undefined]);
-});
+test.each([
+  ['a filter', 'Filters', {}],
+  ['a whole series', 'Accounts', { neverWaits: true }],
+])(
+  'tells the user every time that the server gave no answer to a change of %s',
+  (_what, module, apiOptions) => {
+    Object.assign(app, { offlineEnabled: true, network: { type: 'wifi' } });
+    fail(0, {}, { module }, { method: 'update', apiOptions });
+    const [key, options] = vi.mocked(app.alert.show).mock.lastCall ?? [];
+    expect([key, options?.uid]).toEqual(['network_error', undefined]);
+  },
+);
 
 test('says after signing out without a connection that there is none, since nothing can be used then', () => {
   Object.assign(app, { offlineEnabled: true, network: { type: 'none' } });
