@@ -117,6 +117,11 @@ export class NavigationHistory {
     this.#opened = { ...this.#opened, openings: [...shown, ...missing] };
   }
 
+  /** The user has left the previous screen. If they come back, these open on top of it again. */
+  keepForBack(shown: OpenAgain[]): void {
+    if (this.#previous) this.#previous.openings = shown;
+  }
+
   /** The address is that of a link that waits for the user to sign in, and not of a screen that they have seen. */
   get hasLink(): boolean {
     return !membersOf(history.state).wasShown;
@@ -155,10 +160,13 @@ export class NavigationHistory {
     return isUnfinished && isReplaced ? { url, data } : undefined;
   }
 
-  /** Opens the screens on top of the current one again, after the app has closed them. If one fails, the others still open. */
+  /**
+   * Opens the screens on top of the current one again, after the app has closed them or the user has come back. If one fails,
+   * the others still open.
+   */
   async openAgain(): Promise<void> {
     const opened = this.#opened;
-    for (const open of opened?.openings ?? []) {
+    for (const open of opened?.openings ?? this.#current?.openings ?? []) {
       try {
         await open();
       } catch (error) {

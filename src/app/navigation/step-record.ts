@@ -1,4 +1,5 @@
 import type { Initiator, NavigationTarget } from '../screens/navigation-target';
+import type { OpenAgain } from '../screens/screen-options';
 import type { ScreenAddress } from './screen-address';
 import type { ContextRefs } from './up-parent';
 
@@ -10,6 +11,8 @@ export interface StepRecord extends ScreenAddress, ContextRefs {
   data?: NavigationTarget['data'];
   /** The step that Up leads to, if it is still in the history. */
   upParentId?: number;
+  /** How to open the screens on top of it again when the user comes back. */
+  openings?: OpenAgain[];
   /** The address is shown, but its screen couldn't open. */
   updateUrlOnly?: boolean;
 }

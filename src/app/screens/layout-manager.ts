@@ -91,9 +91,11 @@ export class LayoutManager {
     return this.#dynamicLayouts.length > 0;
   }
 
-  /** Returns how to open the dynamic layouts again, from bottom to top. */
-  getOpenings(): OpenAgain[] {
-    return this.#dynamicLayouts.flatMap(({ layout }) => layout.getDefinition().openAgain ?? []);
+  /** Returns how to open the dynamic layouts again, from bottom to top: all of them, or those that return with Back. */
+  getOpenings({ withBack = false } = {}): OpenAgain[] {
+    const definitions = this.#dynamicLayouts.map(({ layout }) => layout.getDefinition());
+    const returning = definitions.filter(({ returnsWithBack }) => returnsWithBack || !withBack);
+    return returning.flatMap(({ openAgain }) => openAgain ?? []);
   }
 
   /** Returns whether a dynamic layout covers both panes of a tablet. */

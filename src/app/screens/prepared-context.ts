@@ -15,6 +15,7 @@ const LAYOUT_MEMBERS = [
   'isRootScreen',
   'layoutClass',
   'openAgain',
+  'returnsWithBack',
   'type',
   'views',
 ] satisfies (keyof LayoutDefinition)[];

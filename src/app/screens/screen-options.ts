@@ -129,6 +129,7 @@ interface LayoutMembers {
   isRecordVisible?: boolean;
   isLoggingCall?: boolean;
   openAgain?: OpenAgain;
+  returnsWithBack?: boolean;
   [member: string]: unknown;
 }
 
@@ -158,6 +159,8 @@ export interface ViewRequest {
   headerConfig?: HeaderConfig;
   /** A screen on top of another one, in which the user enters something, says how it is opened again. */
   openAgain?: OpenAgain;
+  /** It also opens again when the user comes back from a screen that they have opened there. */
+  returnsWithBack?: boolean;
 }
 
 interface CommonRequest {

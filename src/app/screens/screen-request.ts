@@ -17,6 +17,6 @@ export function toScreenOptions(request: ScreenRequest): ScreenOptions & { layou
 }
 
 function toLayout({ view, ...request }: ViewRequest): LayoutDefinition {
-  const { initOptions, data, context, headerConfig, openAgain } = request;
-  return { views: view, initOptions, data, context, headerConfig, openAgain };
+  const { initOptions, data, context, headerConfig, openAgain, returnsWithBack } = request;
+  return { views: view, initOptions, data, context, headerConfig, openAgain, returnsWithBack };
 }

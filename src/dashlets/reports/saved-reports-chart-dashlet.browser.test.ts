@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { DashletView } from '../base/dashlet-view';
-import { setDashboard, startDashlets } from '../test-dashboard';
+import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
 import { ReportChartView } from './report-chart-view';
 import { SavedReportsChartDashlet } from './saved-reports-chart-dashlet';
 
@@ -87,6 +87,29 @@ test('opens the records behind a bar across both panes of a tablet', async () =>
   document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   await network.next('Reports/r1/records');
   expect(document.body.classList.contains('show-content-child')).toBe(false);
+});
+
+test('Back leads from a record to the list behind a bar, and from there to the chart', async () => {
+  const network = startDashlets();
+  await openReport(network, {});
+  await expect.poll(getPlaces).toBe(2);
+  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const records = [{ id: 'o1', _module: 'Opportunities', name: 'Oven line' }];
+  const answerList = () => network.answer('Reports/r1/records', { records, next_offset: -1 });
+  await answerList();
+  const deal = page.getByRole('article').getByText('Oven line');
+  await deal.click();
+  await network.answer('Opportunities/o1', records[0]);
+  await expect.element(deal).not.toBeInTheDocument();
+  app.controller.goBack();
+  await answerList();
+  await expect.element(deal).toBeVisible();
+  interrupt();
+  await answerList();
+  await expect.element(deal).toBeVisible();
+  app.controller.goBack();
+  await expect.element(deal).not.toBeInTheDocument();
+  expect(app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(false);
 });
 
 class FiscalReports extends SavedReportsChartDashlet {

@@ -237,14 +237,19 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       filtersDef,
       useSavedFilters: !filtersDef,
     } satisfies ReportPart;
-    app.controller.loadScreen({
-      view,
-      isDynamic: true,
-      fullScreen: true,
-      module: reportModule,
-      initOptions,
-      headerConfig: { title: this.title, back: true },
-    });
+    const { title } = this;
+    const openList = () =>
+      app.controller.loadScreen({
+        view,
+        isDynamic: true,
+        fullScreen: true,
+        module: reportModule,
+        initOptions,
+        headerConfig: { title, back: true },
+        openAgain: openList,
+        returnsWithBack: true,
+      });
+    openList();
   }
 
   // For extensions
