@@ -945,11 +945,9 @@ const steps = {
   /** Chooses another account for a contact, perhaps in a form that was opened from the present one. */
   async move(history: History, a: number, b: number): Promise<void> {
     const [account, contact] = pickPair(history, a, b);
-    const shown = account && (await history.open(account));
-    const seen = shown && contact && (await history.openForm(contact));
-    if (!seen) return;
-    const values = { id: contact.id, account_id: account.id, account_name: shown.name };
-    await saveThroughList(history, contact, values, seen);
+    if (!account || !contact || !(await history.open(account))) return;
+    const seen = await history.openForm(contact);
+    if (seen) await saveThroughList(history, contact, { id: contact.id, account_id: account.id }, seen);
   },
 
   /** The user tries to send a refused change again. */
