@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Coordinates } from '../../plugins/address-request';
@@ -8,48 +9,82 @@ import maps from '.';
 import { GeocodingView } from './geocoding-view';
 import type { MapProvider, Place } from './map-provider';
 
+/** A map without a picture. Remembers its pins, and what a tap does. */
+class PlainMap {
+  pins: Coordinates[] = [];
+  tap = (_position: Coordinates) => {};
+
+  get pinPosition(): Coordinates | undefined {
+    return this.pins[0];
+  }
+  addPinOnMap(position: Coordinates): void {
+    this.pins.push(position);
+  }
+  removeAllPins(): void {
+    this.pins = [];
+  }
+  center(): void {}
+  dispose(): void {}
+}
+
+function createProvider(map: PlainMap, search: Partial<MapProvider> = {}): MapProvider {
+  const createMap = (_element: HTMLElement, onTap: PlainMap['tap']) => Object.assign(map, { tap: onTap });
+  return { createMap, ...search } as unknown as MapProvider;
+}
+
+const context = new Context({ module: 'Accounts', skipFetch: true });
+const [porto, lisbon] = [
+  { latitude: 41.1, longitude: -8.6 },
+  { latitude: 38.7, longitude: -9.1, address: 'Lisbon' },
+];
+
 test('a late answer to a search does not move a pin that the user has placed, and it returns there after a sync', async () => {
   startScreens();
   enterArea(maps);
-  const pins: Coordinates[] = [];
+  const map = new PlainMap();
   let answer = (_places: Place[]) => {};
-  let tap = (_position: Coordinates) => {};
-  const map = {
-    addPinOnMap: (position: Coordinates) => pins.push(position),
-    removeAllPins: () => pins.splice(0),
-    get pinPosition() {
-      return pins[0];
-    },
-    center() {},
-    dispose() {},
-  };
   const findPlaces = vi.fn(
     () =>
       new Promise<Place[]>((resolve) => {
         answer = resolve;
       }),
   );
-  const createMap = (_element: HTMLElement, onTap: typeof tap) => {
-    tap = onTap;
-    return map;
-  };
-  const provider = { canFindPlaces: true, createMap, findPlaces } as unknown as MapProvider;
+  const provider = createProvider(map, { canFindPlaces: true, findPlaces });
   const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
   const data = { pins: [{ record, addresses: [{ Office: { city: 'Lisbon' } }] }], provider };
-  const context = new Context({ module: 'Accounts', skipFetch: true });
   const open = () => app.controller.loadScreen({ view: GeocodingView, context, data, isDynamic: true });
   open();
   await expect.poll(() => findPlaces.mock.calls.length).toBe(1);
-  const [porto, lisbon] = [
-    { latitude: 41.1, longitude: -8.6 },
-    { latitude: 38.7, longitude: -9.1, address: 'Lisbon' },
-  ];
-  tap(porto);
+  map.tap(porto);
   answer([lisbon]);
   await new Promise((resolve) => setTimeout(resolve));
-  expect(pins).toEqual([porto]);
+  expect(map.pins).toEqual([porto]);
   app.controller.disposeDynamic();
-  pins.length = 0;
+  map.pins = [];
   open();
-  expect(pins).toEqual([porto]);
+  expect(map.pins).toEqual([porto]);
+});
+
+test.each([
+  ['asks again before it replaces the new place of a colleague', lisbon, 2],
+  ['saves a place whose answer was lost without another question', porto, 1],
+])('%s', async (_name, present, questions) => {
+  const network = startScreens();
+  enterArea(maps);
+  const map = new PlainMap();
+  const ask = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(true);
+  const version = { id: 'g1', latitude: 1, longitude: 1, date_modified: '2026-01-01T10:00:00Z' };
+  const geocode = app.data.createBean('Geocode', version);
+  const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
+  const data = { pins: [{ record, addresses: [], geocode }], provider: createProvider(map) };
+  const headerConfig = { enabled: true, save: true };
+  app.controller.loadScreen({ view: GeocodingView, context, data, headerConfig, isDynamic: true });
+  map.tap(porto);
+  await page.getByRole('button', { name: 'Save' }).click();
+  const newer = { ...version, ...present, date_modified: '2026-01-01T10:01:00Z' };
+  await network.answer('Geocode/g1', { error: 'edit_conflict', record: newer }, 409);
+  await network.answer('Geocode/g1', { ...newer, ...porto });
+  await expect.poll(() => app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(false);
+  expect(ask).toHaveBeenCalledTimes(questions);
+  expect(geocode.attributes).toMatchObject(porto);
 });

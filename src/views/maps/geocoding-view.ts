@@ -12,6 +12,7 @@ import { LatestLoad } from '../../framework/utils/latest-load';
 import type { Coordinates } from '../../plugins/address-request';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { saveQuietly } from '../actions/save-quietly';
 import { getAddressAsString, getRecordTitle, locateAddress, locatePin } from './locate-pin';
 import type { MapCanvas, Place } from './map-provider';
 import { openOutside } from './map-view';
@@ -179,12 +180,15 @@ export class GeocodingView extends StaticView {
   /** Saves the position of the pin. Does nothing without a pin. */
   async save(): Promise<void> {
     const position = this.#map?.pinPosition;
-    if (position && this.#pin) await this.#savePosition(this.#pin.record, position);
-    if (!this.disposed) app.controller.goUp();
+    const isSaved = !position || !this.#pin || (await this.#savePosition(this.#pin.record, position));
+    if (this.disposed) return;
+    // Somebody else has given the record another place since the user agreed to change the former one.
+    if (!isSaved) await this.#confirmAndSave();
+    else app.controller.goUp();
   }
 
-  /** Without a geocoder the position has no address. */
-  async #savePosition(record: TarvoBean, { latitude, longitude }: Coordinates): Promise<void> {
+  /** Without a geocoder the position has no address. Returns false if somebody else has changed the place meanwhile. */
+  async #savePosition(record: TarvoBean, { latitude, longitude }: Coordinates): Promise<boolean> {
     const { provider } = this.options.data;
     const place = provider.canFindPlaces
       ? await provider.getAddressFromLocation({ latitude, longitude })
@@ -202,11 +206,11 @@ export class GeocodingView extends StaticView {
       status: 'COMPLETED',
       geocoded: true,
     };
-    const fields = Object.keys(values);
     const geocode = this.#geocode;
     geocode.syncLabels = { finished: { update: app.lang.get('LBL_MAP_GEOCODE_SUCCESS') } };
-    if (geocode.id) await geocode.saveAsync(values, { fields, wait: true });
-    else await saveOnce(geocode.set(values), { fields });
+    if (geocode.id) return Boolean(await saveQuietly(geocode, values));
+    await saveOnce(geocode.set(values), { fields: Object.keys(values) });
+    return true;
   }
 
   /** The map uses every gesture, so only the header's buttons leave the screen. */
