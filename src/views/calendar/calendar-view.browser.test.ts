@@ -477,6 +477,21 @@ test('keeps loaded days without a connection, and says that other days need one'
   await expect.poll(() => find('.calendar-list [data-id=sent]')).toHaveLength(1);
 });
 
+test('an activity that changes in a list keeps the times that the list does not know', async () => {
+  await openCalendar({ ...own, end_field: 'date_end' });
+  await network.answer('getEvents', { data: [event('visit', 9, 11)] });
+  app.network.type = 'none';
+  const visit = app.data.createBean('Calls', {
+    id: 'visit',
+    name: 'Tour',
+    date_end: today.hour(12).toISOString(),
+  });
+  app.data.trigger('data:sync:success', 'update', visit, {}, {});
+  find('[aria-label=Refresh]')[0]?.click();
+  const getText = () => find('.calendar-list [data-id=visit]')[0]?.textContent;
+  await expect.poll(getText).toMatch(/09:00.*3 Hrs.*Tour/s);
+});
+
 test('shows all events of a series that was changed online, also without a connection', async () => {
   await openCalendar();
   await network.answer('getEvents', { data: [event('first', 9, 10), event('later', 33, 34)] });

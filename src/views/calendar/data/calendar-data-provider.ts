@@ -1,9 +1,11 @@
 import type { ConfigType } from 'dayjs';
+import { mapValues, pickBy } from 'lodash-es';
 import { logError } from '../../../app/logger';
 import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
 import { HttpError } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
+import { isKnown } from '../../../framework/records/known-values';
 import { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../../framework/utils/latest-load';
 import { versionCompare } from '../../../framework/utils/versions';
@@ -163,20 +165,21 @@ export class CalendarDataProvider {
     }
   }
 
-  /** Without a connection, the calendar shows what the user has added, moved or deleted since the last load. */
+  /**
+   * Without a connection, the calendar shows what the user has added, moved or deleted since the last load. Some lists only know
+   * a part of the record.
+   */
   #keepChange(record: TarvoBean, isDeleted: boolean): void {
     const { id, module = '', attributes } = record;
     const fields = this.getDateFieldsNames(module);
     if (!id || !fields || !this.listModules.includes(module)) return;
-    const [start, end] = [fields.dateStartField, fields.dateEndField].map((name) =>
-      String(attributes[name] ?? ''),
-    );
-    // Some lists only know a part of the record.
-    if (!isDeleted && !start && !end) return;
-    const times = isDeleted ? { date_start: '', date_end: '' } : { date_start: start, date_end: end };
-    const activity = { id: String(id), name: String(attributes.name ?? ''), _module: module, ...times };
+    const { dateStartField: date_start, dateEndField: date_end } = fields;
+    const known = pickBy({ name: 'name', date_start, date_end }, (name) => isKnown(record, name));
+    const values = mapValues(known, (name) => String(attributes[name] ?? ''));
+    const noTimes = isDeleted && { date_start: '', date_end: '' };
+    const isOwn = !isDeleted && attributes.assigned_user_id === app.user.id;
     this.#keptDays
-      .change(activity, !isDeleted && attributes.assigned_user_id === app.user.id)
+      .change({ id: String(id), _module: module, ...values, ...noTimes }, isOwn)
       .catch((error) => logError('A change was not kept', error));
   }
 

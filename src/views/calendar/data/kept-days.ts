@@ -30,14 +30,20 @@ export class KeptDays {
     if (arrived === this.#arrived) await this.#save(await this.#open());
   }
 
-  /** Applies a change by the user, until the days are loaded again. An activity without times is removed. */
-  async change(changed: Omit<CalendarActivity, 'originalItem'>, isOwn: boolean): Promise<void> {
+  /**
+   * Applies a change by the user, until the days are loaded again. What isn't given stays as it is. An activity without times
+   * is removed.
+   */
+  async change(
+    changed: Partial<CalendarActivity> & Pick<CalendarActivity, 'id' | '_module'>,
+    isOwn: boolean,
+  ): Promise<void> {
     const days = await this.#open();
     if (!days) return;
     const isSame = ({ id, _module }: CalendarActivity) => id === changed.id && _module === changed._module;
     const former = [...days.values()].flat().find(isSame);
     if (!former && !isOwn) return;
-    const { activity, start, end } = toSpan({ originalItem: {}, ...former, ...changed });
+    const { activity, start, end } = toSpan({ name: '', originalItem: {}, ...former, ...changed });
     for (const [day, activities] of days) {
       const isOfDay = start < calendar.addDays(day, 1).valueOf() && end >= day;
       days.set(day, [...activities.filter((each) => !isSame(each)), ...(isOfDay ? [activity] : [])]);
