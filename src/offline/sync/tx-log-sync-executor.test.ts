@@ -199,6 +199,19 @@ describe('who may only edit their own records can give one away without a connec
       [() => update({ title: 'Cook', ...teresa }), () => update({ title: 'Chef' })],
       { title: 'Chef' },
     ],
+    [
+      'take it back, although somebody else changes it meanwhile',
+      [
+        async () => {
+          const record = (await server.act('GET Contacts/c1')) as Attributes;
+          await phone.layers.storage.copies.saveRecords({ module: 'Contacts', records: [record] });
+        },
+        () => update(teresa),
+        () => update({ title: 'Chef', assigned_user_id: 'user-sally' }),
+        () => server.act('PUT Contacts/c1', { department: 'Kitchen' }),
+      ],
+      { title: 'Chef', department: 'Kitchen', assigned_user_id: 'user-sally' },
+    ],
     ['add a photo', [() => update(teresa), addPhoto], { picture: expect.stringMatching(/./) }],
     ['add a note of their own', [() => update(teresa), addNote], {}],
     ['unlink it from the account in whose list they have opened it', [giveThroughAccount, unlink], {}],

@@ -360,6 +360,8 @@ async function meetConflict(
       await accept(update, row, { kind: 'accepted', record });
       return;
     }
+    const arrived = difference(listFields(fields), Object.keys(changes));
+    forgetOlderValues(update, { ...merged, _tx_updated_fields: keepFields(merged, arrived) });
     update.change({ ...noted, _tx_updated_fields: changes });
   }
   await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record, amounts);
