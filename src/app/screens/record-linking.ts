@@ -5,7 +5,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { takeDeletedLinks } from '../errors/deleted-links';
 import { tellOfRefusedLink } from '../errors/lost-record-alert';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
-import { askAboutUnseen } from '../utils/unseen-selection';
+import { askAboutUnseenRecords } from '../utils/unseen-selection';
 import type { ScreenComponent, ScreenLayout } from './screen-layout';
 import type { ScreenPlace } from './screen-options';
 
@@ -37,7 +37,9 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
 }
 
 async function linkSelected(picker: RecordPicker, place: ScreenPlace): Promise<void> {
-  const isDecided = await askAboutUnseen(picker.getUnseenModels(), (records) => picker.deselect(records));
+  const isDecided = await askAboutUnseenRecords(picker.getUnseenModels(), (records) =>
+    picker.deselect(records),
+  );
   if (!isDecided) return;
   // If the screen stays open, the others can still be linked.
   picker.deselect(await linkRecords(picker.getSelectedModels(), place));

@@ -7,7 +7,7 @@ import { nameSeveral } from './names-in-sentences';
  * Selected records can leave the visible part of a list, for example when the server's page replaces the phone's. Asks
  * whether an action includes them. Returns false if the user closes the question.
  */
-export async function askAboutUnseen(
+export async function askAboutUnseenRecords(
   unseen: TarvoBean[],
   leaveOut: (records: TarvoBean[]) => void,
 ): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { logError } from '../../app/logger';
-import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
+import { askAboutConflict, askAboutUnseenValues } from '../../app/utils/ask-about-versions';
 import type { Choice } from '../../app/utils/describe-choice';
 import { app } from '../../framework/app';
 import { SerialQueue } from '../../framework/utils/serial-queue';
@@ -80,7 +80,7 @@ export class ConflictQuestions {
     const choice = await this.#getChoice(row, record);
     if (signal.aborted) return false;
     const isMerged = await (unseen
-      ? askAboutUnseen(unseen, choice, { signal })
+      ? askAboutUnseenValues(unseen, choice, { signal })
       : askAboutConflict(choice, { signal }));
     if (isMerged === undefined || signal.aborted) return false;
     const kind = unseen ? 'compared' : 'conflict';

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { Interruptions } from '../../app/screens/interruptions';
-import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
+import { askAboutConflict, askAboutUnseenValues } from '../../app/utils/ask-about-versions';
 import { app } from '../../framework/app';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
@@ -26,7 +26,7 @@ beforeEach(() => {
 
 function askAboutNothing(): Promise<unknown> {
   const record = app.data.createBean('Accounts');
-  return askAboutUnseen([], { fields: [], own: record, server: record });
+  return askAboutUnseenValues([], { fields: [], own: record, server: record });
 }
 
 const getText = () => document.activeElement?.textContent;

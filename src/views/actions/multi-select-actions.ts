@@ -1,7 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { canModuleBeGeocoded } from '../../app/utils/maps';
 import { isStandardModule } from '../../app/utils/modules';
-import { askAboutUnseen } from '../../app/utils/unseen-selection';
+import { askAboutUnseenRecords } from '../../app/utils/unseen-selection';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -36,7 +36,7 @@ async function mergeSelected(list: InnerListView, selected: BeanCollection): Pro
   const leaveOut = (records: TarvoBean[]) => {
     for (const record of records) list.trigger('multiselect:remove', record);
   };
-  if ((await askAboutUnseen(unseen, leaveOut)) && selected.length)
+  if ((await askAboutUnseenRecords(unseen, leaveOut)) && selected.length)
     await MergeAction.defaultAction.handler?.(list, selected);
 }
 

@@ -1,4 +1,4 @@
-import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
+import { askAboutConflict, askAboutUnseenValues } from '../../app/utils/ask-about-versions';
 import type { Choice } from '../../app/utils/describe-choice';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -109,7 +109,7 @@ export class RecordSaver {
     const conflicts = server ? unsaved.findConflicts(server) : [];
     const choice = server && this.#getChoice(server);
     if (choice && conflicts.some((name) => unsaved.isUnseen(name))) {
-      const isOwn = await askAboutUnseen(conflicts, choice);
+      const isOwn = await askAboutUnseenValues(conflicts, choice);
       if (isOwn === false) unsaved.leave(server, conflicts);
       return isOwn !== undefined;
     }
