@@ -1,13 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
-import {
-  type ConversionModule,
-  createFromLead,
-  getDependentModules,
-  populateRecord,
-} from './conversion-modules';
+import { type ConversionModule, createFromLead, getDependentModules, readMapped } from './conversion-modules';
 
 beforeEach(() => {
   startApp({ user: { acl: { Contacts: { fields: { department: { write: 'no', create: 'no' } } } } } });
@@ -33,18 +27,10 @@ test('fills a new record from the lead where the fields of both mean the same', 
   expect(createFromLead({ module: 'Accounts', fieldMapping }, lead).get('name')).toBeUndefined();
 });
 
-test.each<[what: string, source: Attributes, isNews: boolean]>([
-  ['nothing', { website: '' }, false],
-  ['the same value', { website: 'mill.example' }, false],
-  ['another value', { website: 'bakery.example' }, true],
-  ['a number', { website: 0 }, true],
-  ['a flag', { website: false }, true],
-])('copies a value only if it is new: %s', (_what, source, isNews) => {
-  const target = app.data.createBean('Accounts', { website: 'mill.example' });
-  expect(populateRecord(app.data.createBean('Accounts', source), target, { website: 'website' })).toBe(
-    isNews,
-  );
-  expect(target.get('website')).toBe(isNews ? source.website : 'mill.example');
+test('copies no empty values, but 0 and a flag that is off', () => {
+  const source = app.data.createBean('Accounts', { website: '', employees: 0, is_partner: false });
+  const mapping = { website: 'website', employees: 'employees', is_partner: 'is_partner' };
+  expect(readMapped(source, mapping)).toEqual({ employees: 0, is_partner: false });
 });
 
 test('finds indirect dependencies between steps, and steps that depend on themselves', () => {

@@ -1,4 +1,4 @@
-import { isBoolean, isEmpty, isEqual, isNumber, isObject, mapValues, omitBy, pickBy } from 'lodash-es';
+import { isBoolean, isEmpty, isNumber, isObject, mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
 import type { Attributes } from '../../framework/records/model';
@@ -6,7 +6,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 
 /** Maps fields of the new record to the fields that fill them. */
-export type FieldMapping = Record<string, string>;
+type FieldMapping = Record<string, string>;
 
 /** The server's description of a module that a lead can be converted to. */
 export interface ConversionModule {
@@ -31,7 +31,7 @@ export function createFromLead(
   lead: TarvoBean,
 ): TarvoBean {
   const record = app.data.createBean(module);
-  if (copyData) populateRecord(lead, record, { ...mapCommonFields(lead, record), ...fieldMapping });
+  if (copyData) record.set(readMapped(lead, { ...mapCommonFields(lead, record), ...fieldMapping }));
   return record;
 }
 
@@ -47,14 +47,7 @@ function mapCommonFields(lead: TarvoBean, record: TarvoBean): FieldMapping {
   return Object.fromEntries(names.map((name) => [name, name]));
 }
 
-/** Fills a record from another one. Returns true if anything has changed. */
-export function populateRecord(source: TarvoBean, target: TarvoBean, mapping?: FieldMapping): boolean {
-  const news = omitBy(readMapped(source, mapping), (value, name) => isEqual(value, target.get(name)));
-  target.set(news);
-  return !isEmpty(news);
-}
-
-/** The values that a record has for the mapped fields of another one. */
+/** The values that a record has for the mapped fields of another one, without empty ones. */
 export function readMapped(source: TarvoBean, mapping: FieldMapping = {}): Attributes {
   const values = mapValues(mapping, (from) => source.get(from));
   return mapValues(pickBy(values, isCopyable), (value) => (isObject(value) ? deepCopy(value) : value));
