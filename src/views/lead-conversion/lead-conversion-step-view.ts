@@ -241,7 +241,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (this.duplicatesCheckFailed) return;
     await this.fetchDuplicates();
     // Without the answer, the new record could be a duplicate.
-    if (this.isDuplicatesCheckAvailable()) return;
+    if (this.disposed || this.isDuplicatesCheckAvailable()) return;
     const isOpen = () => !this.disposed && !this.duplicatesCheckFailed && !this.collection.length;
     if (!this.isRequired() || !isOpen() || !(await this.#canBeMade(this.model)) || !isOpen()) return;
     this.options.plan.propose(this.options.module);
