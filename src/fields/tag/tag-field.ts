@@ -60,21 +60,25 @@ export class TagField extends SelectableListField {
     const tag = readTags(this.model.get(this.name))[index];
     const view = app.componentRegistry.getViewClass({ baseType: 'list', module: 'Search' });
     if (this.isEdit || !tag || !view) return;
-    app.controller.loadScreen({
-      view,
-      module: 'Search',
-      isDynamic: true,
-      fullScreen: true,
-      context: new Context({ module: 'Search', mixed: true }).prepare(),
-      initOptions: { tagFilter: [tag] },
-      headerConfig: {
-        back: true,
-        title: app.lang.get('LBL_MOBILE_GLOBAL_SEARCH'),
-        mainMenu: true,
-        rightMenu: true,
-        search: true,
-      },
-    });
+    const openList = () =>
+      app.controller.loadScreen({
+        view,
+        module: 'Search',
+        isDynamic: true,
+        fullScreen: true,
+        context: new Context({ module: 'Search', mixed: true }).prepare(),
+        initOptions: { tagFilter: [tag] },
+        headerConfig: {
+          back: true,
+          title: app.lang.get('LBL_MOBILE_GLOBAL_SEARCH'),
+          mainMenu: true,
+          rightMenu: true,
+          search: true,
+        },
+        openAgain: openList,
+        returnsWithBack: true,
+      });
+    openList();
   }
 }
 
