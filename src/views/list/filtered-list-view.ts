@@ -5,6 +5,7 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import { isOnline } from '../../app/utils/connection';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -235,6 +236,14 @@ export class FilteredListView extends ContainerView {
     };
   }
 
+  override globalEvents(): GlobalEvents {
+    // Without a connection, the list has left out the tags. It loads again now.
+    const followConnection = () => {
+      if (this.#hasTags) this.updateListViewState();
+    };
+    return { ...super.globalEvents(), 'network:changed': followConnection };
+  }
+
   // Loading
 
   /** Loads the list with the current search, filter, order and tags. Never rejects. */
@@ -247,6 +256,7 @@ export class FilteredListView extends ContainerView {
   /** Reloads the list from the first page. */
   async reloadData(options?: ListLoadOptions): Promise<void> {
     this.disableMultiSelectMode();
+    if (this.#hasTags && !isOnline()) this.#explainMissingTags();
     const isDone = await this.#reloads.run(async () => {
       await this.loadData({ forceFetch: true, ...options });
       return true;
@@ -331,6 +341,10 @@ export class FilteredListView extends ContainerView {
       return;
     }
     change.cancel = true;
+    this.#explainMissingTags();
+  }
+
+  #explainMissingTags(): void {
     app.alert.show('tag_offline_unsupported', {
       level: 'warning',
       messages: app.lang.get('LBL_TAG_OFFLINE_READ_NOT_SUPPORTED'),

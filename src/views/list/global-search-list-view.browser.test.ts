@@ -206,6 +206,23 @@ test('searches all records when the screen is opened with a tag', async () => {
   expect(lastRequest().params).not.toHaveProperty('recents');
 });
 
+test('leaves out the tags only while there is no connection, and says so', async () => {
+  const tagFilter = [{ id: 't1', name: 'VIP' }];
+  Object.assign(app.controller, { getScreenContext: () => ({ data: { tagFilter } }) });
+  await open();
+  for (const view of [screen, ...screen.getViews()]) view.bindGlobalEvents();
+  answerPage(SEEN);
+  app.network.type = 'none';
+  await search('v');
+  await expect.poll(() => lastRequest().params).toMatchObject({ q: 'v' });
+  expect(lastRequest().params).not.toHaveProperty('tagFilters');
+  expect(app.alert.show).toHaveBeenCalledWith('tag_offline_unsupported', expect.anything());
+  lastRequest().fail(0);
+  app.network.type = 'wifi';
+  app.events.trigger('network:changed');
+  await expect.poll(() => lastRequest().params).toMatchObject({ q: 'v', tagFilters: ['t1'] });
+});
+
 test('starts with a search when the server does not track viewed records', async () => {
   app.supportedFeatures.recents = false;
   await open();
