@@ -11,28 +11,26 @@ import { isServerSince } from './module-icon';
 /** Helpers that render their block when a condition is true, or else the block after "else". */
 export const conditionHelpers: Record<string, HelperDelegate> = {
   ifFeatureSupported: toBlock((feature: keyof SupportedFeatures) => app.supportedFeatures[feature]),
-  ifHasAccessToModel,
+  ifHasAccessToModel: toBlock((action: string, record: TarvoBean, { field }: { field?: string }) =>
+    app.acl.hasAccessToModel(action, record, field),
+  ),
   ifHasValue: toBlock((record: TarvoBean, field: string) => Boolean(record.get(field))),
   isEmpty: toBlock(isEmptyOrBoolean),
   isFavoriteable,
+  isFirstItemInArray: toBlock((index) => index === 0),
   isKorvelIconSupported: toBlock(() => isServerSince(app.config.ui.minKorvelIconsServerVersion)),
   isNotEmpty: toBlock((value) => !isEmptyOrBoolean(value)),
+  strictEquals: toBlock((a, b) => a === b),
 };
 
-/** Checks the user's access to a record, or to one of its fields. */
-function ifHasAccessToModel(
-  this: unknown,
-  action: string,
-  record: TarvoBean,
-  { hash, fn, inverse }: HelperOptions,
-): string {
-  return app.acl.hasAccessToModel(action, record, hash.field) ? fn(this) : inverse(this);
-}
-
-/** Renders the block for a record or a module that supports favorites. */
-function isFavoriteable(recordOrModule: TarvoBean | string, { fn }: HelperOptions): string {
+/** Whether a record or a module supports favorites. The block also gets whether the record is one. */
+function isFavoriteable(
+  recordOrModule: TarvoBean | string,
+  { fn }: Partial<HelperOptions>,
+): string | boolean {
   const isModule = isString(recordOrModule);
   const record = isModule ? app.data.createBean(recordOrModule) : recordOrModule;
-  if (!record.module || !supportsFavorite(record)) return '';
-  return fn(isModule ? {} : { isFavorite: record.get('my_favorite') });
+  const isTrue = Boolean(record.module) && supportsFavorite(record);
+  if (!fn) return isTrue;
+  return isTrue ? fn(isModule ? {} : { isFavorite: record.get('my_favorite') }) : '';
 }

@@ -40,6 +40,7 @@ beforeEach(() => {
   setUpApp();
   registerTemplates(app.template);
   Object.assign(app.config, { scheme: 'store', ui });
+  app.acl.hasAccessToModel = (_action, _record, field) => field !== 'locked';
   Object.assign(app, {
     listLayouts: configurableListFields,
     supportedFeatures: { enumViaActionSheet: false },
@@ -64,6 +65,11 @@ test.each<[template: string, markup: string]>([
   ['{{#isNotEmpty zero}}+{{/isNotEmpty}}{{#isNotEmpty missing}}+{{/isNotEmpty}}', '+'],
   ['{{#ifHasValue record "my_favorite"}}+{{/ifHasValue}}{{#ifHasValue record "x"}}+{{/ifHasValue}}', '+'],
   ['{{#isFavoriteable record}}{{isFavorite}}{{/isFavoriteable}}', 'true'],
+  ['{{#if (isFavoriteable record)}}+{{/if}}{{#strictEquals zero "0"}}+{{else}}-{{/strictEquals}}', '+-'],
+  [
+    '{{#if (ifHasAccessToModel "edit" record)}}+{{/if}}{{#ifHasAccessToModel "edit" record field="locked"}}+{{else}}-{{/ifHasAccessToModel}}',
+    '+-',
+  ],
   // Values
   ['{{nl2 lines}} {{nl2 lines str="$&"}}', 'one two\nthree one$&amp;two\nthree'],
   ['{{html2text "<b>Harbour</b>" 7}} {{html2text "<b>Harbour</b>" 8}}', 'Harbour... Harbour'],

@@ -17,13 +17,13 @@ export const conditionHelpers = {
 
 /**
  * Turns a condition into a helper for blocks, `{{#eq a b}}`, and for the conditions of other ones, `{{#if (eq a b)}}`. The engine
- * passes its options after the values.
+ * passes its options after the values; the condition gets the named ones of them, as in `field="name"`.
  */
 export function toBlock<Values extends unknown[]>(test: (...values: Values) => boolean): HelperDelegate {
   return function (this: unknown, ...args: unknown[]) {
-    const { fn, inverse }: Partial<HelperOptions> = takeOptions(args);
+    const { fn, inverse, hash }: Partial<HelperOptions> = takeOptions(args);
     // The types of the values depend on the template.
-    const isTrue = test(...(args as Values));
+    const isTrue = test(...([...args, hash] as Values));
     if (!fn || !inverse) return isTrue;
     return isTrue ? fn(this) : inverse(this);
   };
