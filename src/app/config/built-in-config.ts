@@ -121,7 +121,7 @@ export const builtInConfig = {
   files: {
     /**
      * Longest side, in pixels, of pictures that extensions scale without a factor. For the photos that users upload,
-     * `QUALITIES` in `src/app/utils/image-quality.ts` has the factors.
+     * `src/app/utils/image-quality.ts` has the factors, and says which ones stay unchanged.
      */
     resizeImagesOnUpload: 600,
     imageResizeTimeout: 8000,

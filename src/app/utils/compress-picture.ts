@@ -1,5 +1,5 @@
 import { _fileIsTooBigMessage } from './files';
-import { getImageCompressionQuality, type ImageQuality } from './image-quality';
+import { getImageCompressionQuality, type ImageQuality, staysUnchanged } from './image-quality';
 import type { FileContent } from './read-file';
 import { scaleImage } from './resize-image';
 
@@ -11,17 +11,14 @@ export function isScalable({ name, type }: Pick<File, 'name' | 'type'>): boolean
   return SCALABLE.test(type) && name !== _fileIsTooBigMessage;
 }
 
-/**
- * Scales a picture according to the user's setting. At the best quality the picture stays unchanged, unless other
- * devices can't show its format.
- */
+/** Scales a picture according to the user's setting. */
 export async function compressPicture(
   picture: FileContent,
   { scaleFactor = 1, quality, binary }: Partial<ImageQuality> = getImageCompressionQuality() ?? {},
 ): Promise<FileContent> {
   if (!SCALABLE.test(picture.type)) return picture;
   if (binary) return toJpeg(picture, binary);
-  if (scaleFactor === 1 && picture.type !== 'image/heic') return picture;
+  if (staysUnchanged(scaleFactor, picture.type)) return picture;
   const { type, binary: inputBinary } = picture;
   return toJpeg(picture, await scaleImage({ type, inputBinary, scaleFactor, quality }));
 }

@@ -36,6 +36,11 @@ export function getCompressionQualityList(): ImageQuality[] {
   }));
 }
 
+/** At the best quality a picture stays unchanged, unless other devices can't show its format. */
+export function staysUnchanged(scaleFactor: number, type?: string): boolean {
+  return scaleFactor === 1 && type !== 'image/heic';
+}
+
 /** Returns the user's latest choice. */
 export function getImageCompressionQuality(): ImageQuality | undefined {
   const qualities = getCompressionQualityList();

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { standInPhone } from '../../../phone/stand-in-phone';
+import { SERVER_OF_PAGE } from '../../app/config/browser-config';
 import type { ConfigChanges } from '../../app/config/config';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -94,6 +95,13 @@ test.each([
   view.render();
   const buttons = Array.from(view.$('.login__submit, .login__second'), ({ textContent }) => textContent);
   expect(buttons).toEqual(expected);
+});
+
+test('a web page inside the CRM names the whole address of its server', async () => {
+  open({ siteUrl: SERVER_OF_PAGE });
+  app.isNative = false;
+  view.render();
+  await expect.element(page.getByText(location.host, { exact: true })).toBeVisible();
 });
 
 test('asks for a server first if none is set up', async () => {

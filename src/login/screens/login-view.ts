@@ -1,4 +1,5 @@
 import { compact } from 'lodash-es';
+import { completeAddress } from '../../app/config/browser-config';
 import { type Biometry, getBiometry } from '../../app/device/biometry';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
@@ -71,7 +72,7 @@ export class LoginView extends LoginSettingsView {
   // Template values
 
   get serverName(): string {
-    return stripHttpPrefix(this.settings.siteUrl ?? '');
+    return stripHttpPrefix(completeAddress(this.settings.siteUrl ?? ''));
   }
 
   /**

@@ -1,8 +1,9 @@
+import { completeAddress } from '../../app/config/browser-config';
 import { getProductVersion, getServerVersion } from '../../app/version-info';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
-import { resolveUrl } from '../../framework/utils/urls';
+
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 
@@ -79,7 +80,7 @@ function getServerAddress(): string {
   const isSignedIn = app.api.isAuthenticated();
   const settings = isSignedIn ? app.loginManager.getSetting() : app.loginManager.getTempSetting();
   const { loginUrl, siteUrl = '' } = settings;
-  if (!app.isNative) return siteUrl.startsWith('..') ? resolveUrl(siteUrl, location.href) : siteUrl;
+  if (!app.isNative) return completeAddress(siteUrl);
   const { showLoginUrl, defaultServerUrl } = app.config.loginSettings;
   return loginUrl || (showLoginUrl ? '' : defaultServerUrl || siteUrl);
 }

@@ -6,6 +6,7 @@ import {
   type ImageQuality,
   type SourceImage,
   setImageCompressionQuality,
+  staysUnchanged,
 } from '../../app/utils/image-quality';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -73,7 +74,7 @@ export class ImageQualitySelectorView extends StaticView {
     const { binary: inputBinary, type, orientation } = this.#image;
     if (!inputBinary || !chosen) return;
     const { scaleFactor, quality } = chosen;
-    if (scaleFactor === 1 && type !== 'image/heic') chosen.binary = inputBinary;
+    if (staysUnchanged(scaleFactor, type)) chosen.binary = inputBinary;
     this.#showSize();
     if (chosen.binary) return;
     const callback = ({ binary }: { binary?: ArrayBuffer }) => {
