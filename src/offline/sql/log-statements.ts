@@ -2,7 +2,7 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
 import { type LogRow, NO_ERROR, PASSING_ERRORS, SyncActions } from './log-row';
 import { serviceTables } from './service-tables';
-import { forIds, idents, marks, NO_LIMIT } from './statement';
+import { forIds, idents, marks } from './statement';
 
 const COLUMNS = serviceTables.log.columns.map(([name]) => name);
 const ALL = idents(COLUMNS);
@@ -14,9 +14,9 @@ function names(row: string, id: string): string {
   return `(${row}._tx_related_id = ${id} OR instr(${row}._tx_updated_fields, ${id}) > 0)`;
 }
 
-/** The rows in the order of insertion, because the device's clock may be wrong. */
-export function selectOldestTransactions({ offset = 0, limit = NO_LIMIT } = {}): SqlStatement {
-  return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid LIMIT ?, ?`, params: [offset, limit] };
+/** All rows, in the order of insertion, because the device's clock may be wrong. */
+export function selectAllTransactions(): SqlStatement {
+  return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid` };
 }
 
 export function countTransactions(except: string[] = [], contestedRecords: string[] = []): SqlStatement {

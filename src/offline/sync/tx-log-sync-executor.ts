@@ -18,8 +18,7 @@ import { UploadFiles } from './upload-files';
 const OWN_FAULTS = [403, 422];
 
 /**
- * Sends the changes in the log one by one. A change that can't be sent only blocks those that depend on
- * it.
+ * Sends the changes in the log one by one. A change that can't be sent only blocks those that depend on it.
  */
 export class TxLogSyncExecutor extends SyncExecutor {
   readonly #storage: OfflineStorage;
