@@ -1,3 +1,4 @@
+import { range } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
@@ -65,6 +66,23 @@ test.each([
     await expect.element(page.getByText('3 of 3')).toBeVisible();
   },
 );
+
+test('loads all rows again on a refresh, but only the first ones in another order', async () => {
+  const names = range(21).map((number) => `Bakery ${number}`);
+  const shared = { reportType: 'tabular', totalCount: 30 };
+  await open({ reportType: 'tabular', displayColumns: columns });
+  await answerRows(names.slice(0, 20), { ...shared, nextOffset: 20 });
+  await tap('More...');
+  await answerRows(names.slice(19), { ...shared, nextOffset: 21 });
+  await expect.element(page.getByText('21 of 30')).toBeVisible();
+  await tap('Refresh');
+  const { body, answer } = await network.next(TABLE);
+  expect(JSON.parse(String(body))).toMatchObject({ offset: 0, maxNum: 21 });
+  network.sent.length = 0;
+  await answer({ header, records: names.map((name) => [name, false]), ...shared, nextOffset: 21 });
+  await tap('On hold');
+  expect(JSON.parse(String((await network.next(TABLE)).body))).toMatchObject({ offset: 0, maxNum: 20 });
+});
 
 test('the minus sign of a number stays in front of it in text that runs from right to left', async () => {
   await open({ reportType: 'tabular', displayColumns: columns });

@@ -44,12 +44,14 @@ export class ReportRows {
     return this.#loads.isRunning;
   }
 
-  /** Loads the first rows in a sort order. */
+  /** Loads the first rows in a sort order, or again as many as there are, so that the user keeps their place. */
   async load(order?: Order): Promise<TableAnswer | undefined> {
     const found = await this.#loads.run(async () => {
       await this.#source.load();
       const query = { order, conditions: this.#source.filtersDef };
-      return { query, answer: await this.#fetch(query, 0) };
+      const { length = 0 } = this.answer.records ?? [];
+      const isKept = length > app.config.fetchLimit.reportDashlet && isEqual(query, this.#query);
+      return { query, answer: await this.#fetch(query, 0, isKept ? length : undefined) };
     });
     if (!found) return undefined;
     this.#query = found.query;
