@@ -20,6 +20,7 @@ import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { TarvoView } from '../../ui/tarvo-view';
+import { getNextPlace } from '../edit/draft-place';
 import type { EditView } from '../edit/edit-view';
 import { EDITED_FILTER, type EditedFilter } from '../filters/filter-screens';
 import { FiltersView } from '../filters/filters-view';
@@ -158,14 +159,6 @@ function tellOfRefusal(label: string, name: string): void {
   const module = app.lang.getModuleName(name, { plural: true });
   const messages = app.lang.get(label, undefined, { module });
   app.alert.show('form_refused', { level: 'warning', messages, autoClose: true });
-}
-
-/**
- * The place of a form among those on top of the current screen, which tells their drafts apart. The form keeps it even if
- * one below doesn't return after a sync.
- */
-function getNextPlace(): number {
-  return app.controller.layoutManager.getOpenings().length + 1;
 }
 
 /** Closes a form on top of another screen after saving, and passes its record to the callback. */
