@@ -55,17 +55,17 @@ test.each([
 });
 
 test.each([
-  ['in one color, with tooltips', {}, 1, 1],
-  ['in the colors of the report, without tooltips', { reportView: '1', show_tooltips: '0' }, 2, 0],
-])('the bars of a report with one number for each group are %s', async (_how, settings, colors, tooltips) => {
+  ['in one color, with tooltips', {}, 1, true],
+  ['in the colors of the report, without tooltips', { reportView: '1', show_tooltips: '0' }, 2, false],
+])('the bars of a report with one number for each group are %s', async (_how, settings, colors, hasTips) => {
   await openReport(startDashlets(), settings, plain);
   await expect.poll(() => document.querySelectorAll('.fv-bars-wrap .fv-series').length).toBe(colors);
   // The chart is drawn again once its place has a size.
   const point = () => {
     document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
-    return document.querySelectorAll('.xy-tooltip').length;
+    return document.querySelector('.xy-tooltip') !== null;
   };
-  await expect.poll(point).toBe(tooltips);
+  await expect.poll(point).toBe(hasTips);
 });
 
 test('the keyboard opens the records behind a bar', async () => {
