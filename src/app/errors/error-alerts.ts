@@ -8,6 +8,9 @@ import { membersOf } from '../../framework/utils/members';
 import { SERVER_OF_PAGE } from '../config/browser-config';
 import { isOnline } from '../utils/connection';
 
+/** What an administrator has to do. It stays until the next attempt to sign in. */
+const PAGE_WITHOUT_SERVER = 'ERR_PAGE_WITHOUT_SERVER';
+
 /** Shows an alert about a failure. It closes by itself unless the options say otherwise. */
 export function showErrorAlert(
   key: string,
@@ -18,7 +21,7 @@ export function showErrorAlert(
   app.alert.show(key, {
     level: 'error',
     messages: describeFailure(label, error),
-    autoClose: true,
+    autoClose: label !== PAGE_WITHOUT_SERVER,
     ...options,
   });
 }
@@ -110,7 +113,7 @@ function chooseNotFoundLabel(error: HttpError): string {
 
 /** The user has entered the address of another website, or nobody has set an address for the web page. */
 function chooseWrongServerLabel(): string {
-  return app.config.siteUrl === SERVER_OF_PAGE ? 'ERR_PAGE_WITHOUT_SERVER' : 'ERR_MOBILE_NOT_FOUND_LOGIN';
+  return app.config.siteUrl === SERVER_OF_PAGE ? PAGE_WITHOUT_SERVER : 'ERR_MOBILE_NOT_FOUND_LOGIN';
 }
 
 /** There is no connection, but the app keeps working. */

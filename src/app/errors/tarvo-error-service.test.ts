@@ -92,6 +92,7 @@ test.each([404, 405, 501])(
     app.config.siteUrl = SERVER_OF_PAGE;
     fail(status, { url: SIGN_IN });
     expect(getAlerts()[0]?.[1]).toMatch(/^This page has no KorvelCRM server yet/);
+    expect(vi.mocked(app.alert.show).mock.lastCall?.[1]?.autoClose).toBe(false);
   },
 );
 
