@@ -262,9 +262,7 @@ export class FormSaver {
     const server = await this.#form._readVersion().catch(logError);
     if (!server || unsaved.findConflicts(server).length) return;
     unsaved.adopt(server, unsaved.getOwnValues());
-    const { isHalfSaved } = unsaved;
-    unsaved.isHalfSaved = false;
-    unsaved.isHalfSaved = isHalfSaved && unsaved.hasChanges();
+    unsaved.isHalfSaved &&= unsaved.hasEntries;
   }
 
   async saveModel(fields: string[]): Promise<void> {
