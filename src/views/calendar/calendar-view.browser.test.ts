@@ -535,6 +535,25 @@ test('a deal that is added to a calendar of deals closes on the visible day', as
   expect(navigate).toHaveBeenCalledWith(expect.objectContaining({ data }));
 });
 
+test('loads all days on the device again when the user has chosen other calendars', async () => {
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  await openAgenda();
+  find('.show-more-top-btn')[0]?.click();
+  await network.answer('getEvents', { data: [] });
+  await press('Today');
+  await press('Calendar Settings');
+  const calendars = [own, { ...own, calendarId: 'c2', name: 'Visits' }];
+  for (let load = 0; load < 2; load++) await network.answer('Calendar/calendars', { calendars });
+  await press('Visits');
+  await press('Save');
+  const getStarts = () =>
+    network.sent
+      .filter(({ url }) => url.includes('getEvents'))
+      .map(({ body }) => JSON.parse(String(body)).startDate);
+  const months = [0, 1].map((count) => today.startOf('month').subtract(count, 'month').toISOString());
+  await expect.poll(getStarts).toEqual(months);
+});
+
 test('keeps a calendar switched off when another one is added', async () => {
   const [lin, max] = ['lin', 'max'].map((userId) => ({ ...own, userId, userName: userId }));
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();

@@ -1,6 +1,6 @@
 import type { EventHandler } from 'backbone';
 import dayjs, { type Dayjs } from 'dayjs';
-import { debounce } from 'lodash-es';
+import { debounce, isEmpty } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { isOnline } from '../../app/utils/connection';
@@ -354,8 +354,9 @@ export class CalendarView extends ContainerView {
 
   /** The calendar reloads when it is shown again. */
   #applySettings(changes: CalendarSettingChanges): void {
-    app.calendarDataProvider?.applyUserConfiguration();
-    if ('weekStart' in changes) {
+    const { weekStart, ...choice } = changes;
+    if (!isEmpty(choice)) app.calendarDataProvider?.applyChoice();
+    if (weekStart !== undefined) {
       this.isDatePickerExpanded = false;
       this.#toolbar?.setExpanded(false);
       this.#picker?.applySettings();

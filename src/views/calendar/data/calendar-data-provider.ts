@@ -105,6 +105,13 @@ export class CalendarDataProvider {
     this.listModules = this.availableModules.filter(isSwitchedOn);
   }
 
+  /** The user has chosen what the calendar shows. */
+  applyChoice(): void {
+    this.applyUserConfiguration();
+    // Without a connection, the device has no other days.
+    if (isOnline()) this.#loadAgain();
+  }
+
   /** Runs when the user signs out: late responses must not reach the next user. */
   reset(): void {
     this.#start.drop();
@@ -148,8 +155,8 @@ export class CalendarDataProvider {
   }
 
   /**
-   * The server has changed the other events of a series along with the one that the device knows. Until the days are loaded
-   * again, they are unknown.
+   * The server has changed the other events of a series along with the one that the device knows, or the user has chosen other
+   * calendars. Until the days are loaded again, they are unknown.
    */
   async #loadAgain(): Promise<void> {
     const load = async (period: Period) => {
