@@ -279,6 +279,7 @@ test.each<[string, failing: string | undefined, string]>([
   const { _header } = app.controller.layoutManager.getRootLayout() ?? {};
   const finish = () => _header?.trigger('component:action', { name: 'header:save:click' });
   finish();
+  await nextTurn();
   for (const id of ['c1', 'c2', 'c3']) {
     expect(requests.map(({ line }) => line)).toEqual([`create Accounts/a1/link/contacts/${id}`]);
     const [request] = requests.splice(0);
@@ -292,6 +293,7 @@ test.each<[string, failing: string | undefined, string]>([
   takeRequests();
   await nextTurn();
   finish();
+  await nextTurn();
   expect(takeRequests()).toEqual([`create Accounts/a1/link/contacts/${failing}`]);
 });
 

@@ -53,6 +53,10 @@ class ContactPicker extends TestScreen {
     return this.#selected;
   }
 
+  getUnseenModels(): TarvoBean[] {
+    return [];
+  }
+
   deselect(records: TarvoBean[]): void {
     this.#selected = difference(this.#selected, records);
   }
