@@ -311,6 +311,20 @@ test('applies later changes to the whole series when only the invitations failed
   expect((await network.next('Meetings/m2')).url).toContain('all_recurrences=true');
 });
 
+test('invites the guests once, even if the phone repeats the request by itself', async () => {
+  app.controller.navigate('Meetings/create');
+  await expect.poll(getForm).toBeDefined();
+  const form = getForm();
+  form.model?.set({ name: 'Round', send_invites: true });
+  form.save();
+  const created = { id: 'm2', name: 'Round', date_modified: '2026-07-01T09:00:00Z' };
+  await network.answer('Meetings', created);
+  const invited = { ...created, date_modified: '2026-07-01T09:00:01Z', send_invites: true };
+  await network.answer('Meetings/m2', { error: 'edit_conflict', record: invited }, 409);
+  // The form closes, and the meeting opens.
+  expect((await network.next('Meetings/m2')).method).toBe('GET');
+});
+
 test('requires a day for a monthly recurrence', async () => {
   app.controller.navigate('Meetings/create');
   await page.getByRole('button', { name: 'Repeats' }).click();

@@ -48,6 +48,8 @@ export class Invitations implements FormParts<boolean> {
       const { isConflict, isRefusal, newerRecord } = error;
       this.#isUnanswered ||= !isRefusal;
       if (!isConflict) throw error;
+      // The phone repeats a request by itself if the connection breaks. Then the server already has the first one.
+      this.#isUnanswered ||= Boolean(newerRecord?.[FIELD]);
       // The record is new, so a newer version on the server comes from the first request, not from another user.
       if (!this.#isUnanswered) {
         this.#record.set({ date_modified: newerRecord?.date_modified }, { silent: true });
