@@ -12,6 +12,16 @@ const DEFAULT_TIMEOUT = 10;
 
 const OUT_OF_REACH = 'The server is out of reach. The status monitor asks for it, less and less often.';
 
+/**
+ * Offline mode was ended on purpose, the user is asked about the damage, or the status tells them that the device is full. Then the
+ * server may well have their changes.
+ */
+const TOLD: unknown[] = [
+  OfflineError.OfflineDisabledError,
+  OfflineError.DamagedError,
+  OfflineError.OutOfSpaceError,
+];
+
 /** Syncs with the server: at regular intervals, and after each change on the device. */
 export class SyncManager {
   /** The parts of the sync, in the order in which they run. */
@@ -115,8 +125,8 @@ function report(error: unknown): void {
   if (error instanceof HttpError) {
     reportLater(error);
     if (!isConnectivityError(error)) logError('Failed to sync with the server. ', error);
-  } else if (error === OfflineError.OfflineDisabledError || error === OfflineError.DamagedError) {
-    // Offline mode was ended on purpose, or the user is asked what to do.
+  } else if (TOLD.includes(error)) {
+    // Another message wouldn't help.
   } else if (error instanceof OfflineError) {
     const failure = new OfflineError(
       'synchronization_error',

@@ -1,4 +1,4 @@
-import { mapValues, pick } from 'lodash-es';
+import { mapValues, pick, uniq } from 'lodash-es';
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { changeField, removeField, removeModule } from '../../../server/control/company-changes';
 import { app } from '../../framework/app';
@@ -134,6 +134,17 @@ test('the time of the last synchronization is that of an answer of the CRM', asy
   server.blockedId = undefined;
   await sync();
   expect(phone.layers.syncManager.lastSyncTs).toBe(Date.now());
+});
+
+test('a full device says so, and not that the server lacks the changes', async () => {
+  const failures: string[] = [];
+  app.events.on('offline:failure', ({ code }) => failures.push(code));
+  await rename('a1', 'Mill');
+  await phone.setFull(true);
+  await server.act('PUT Accounts/a1', { description: 'flour '.repeat(10_000) });
+  await sync();
+  expect(server.crm.records.get('Accounts', 'a1').name).toBe('Mill');
+  expect(uniq(failures)).toEqual(['out_of_space']);
 });
 
 test('a change that the user may no longer make does not delay the others', async () => {
