@@ -8,11 +8,14 @@ import { type Choice, describeChoice, findShownField } from './describe-choice';
 
 type Options = Parameters<typeof askEither>[1];
 
-/** Somebody else has changed the same values of a record. True if the user keeps their own, false if they drop them. */
+/**
+ * Somebody else has changed the same values of a record. True if the user keeps their own, false if they drop them. Set
+ * `safeButton` to 0 if the user's values replace the others at once.
+ */
 export function askAboutConflict(choice?: Choice, options?: Options): Promise<boolean | undefined> {
   const buttonLabels = [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')];
   const question = app.lang.get('ERR_MOBILE_CONFLICT');
-  return askToChoose(question, choice, { ...options, buttonLabels, safeButton: 2 });
+  return askToChoose(question, choice, { safeButton: 2, ...options, buttonLabels });
 }
 
 /**

@@ -82,6 +82,8 @@ let tables: Uint8Array<ArrayBuffer> | undefined;
 /** A question about a conflict. It takes the number of the pressed button, or 0 when it is closed. */
 interface Question {
   text: string;
+  /** The button that a key would press; 0 if it has no effect. */
+  safeButton?: number;
   press(button: number): void;
 }
 
@@ -207,9 +209,9 @@ export class TestPhone {
 
   /** Questions about conflicts stay open. `answer` answers all others. */
   #showDialogs(answer: () => boolean): void {
-    const showConfirm = async (question: string, { callback }: ConfirmOptions = {}) => {
-      if (!isAboutConflict(question)) return answer();
-      const button = await new Promise<number>((press) => this.questions.push({ text: question, press }));
+    const showConfirm = async (text: string, { callback, safeButton }: ConfirmOptions = {}) => {
+      if (!isAboutConflict(text)) return answer();
+      const button = await new Promise<number>((press) => this.questions.push({ text, safeButton, press }));
       callback?.(button);
       return button === 2;
     };

@@ -49,11 +49,11 @@ async function answer(button: number): Promise<void> {
 }
 
 test.each([
-  ['drops their own value', 1, 'newest'],
+  ['drops their own value', 1, 'theirs'],
   ['keeps their own value', 2, 'own'],
 ])('the user is asked once and %s, although the colleague goes on meanwhile', async (_what, button, name) => {
   await meetConflict();
-  await letColleagueWrite({ name: 'newest', phone_office: '7' });
+  await letColleagueWrite({ phone_office: '7' });
   await sync();
   const onChange = vi.fn();
   app.events.on('offline:data:updated', onChange);
@@ -70,6 +70,18 @@ test.each([
   await letColleagueWrite({ name: 'theirs again' });
   await sync();
   expect(phone.questions).toHaveLength(1);
+});
+
+test('no answer replaces what a colleague has written since the question opened, nor do keys for the screen', async () => {
+  await meetConflict();
+  expect(phone.questions[0]?.safeButton).toBe(0);
+  await letColleagueWrite({ name: 'newest' });
+  await answer(2);
+  expect(server.crm.records.get('Accounts', 'a1').name).toBe('newest');
+  expect(phone.questions[0]?.text).toContain('newest');
+  await answer(2);
+  expect([phone.questions, await phone.readLog()]).toEqual([[], []]);
+  expect(server.crm.records.get('Accounts', 'a1').name).toBe('own');
 });
 
 test('the question names all that the user would lose, with what the server has instead', async () => {

@@ -81,10 +81,11 @@ export class ConflictQuestions {
     if (signal.aborted) return false;
     const isMerged = await (unseen
       ? askAboutUnseenValues(unseen, choice, { signal })
-      : askAboutConflict(choice, { signal }));
+      : askAboutConflict(choice, { signal, safeButton: 0 }));
     if (isMerged === undefined || signal.aborted) return false;
     const kind = unseen ? 'compared' : 'conflict';
-    if (isMerged) await this.#executor.settle(row, { kind, record: (await this.#readNewest(row)) ?? record });
+    // If somebody has changed the record again since, the server says so, and the user is only asked about what they haven't seen.
+    if (isMerged) await this.#executor.settle(row, { kind, record });
     else await this.#giveUp(row, record, unseen);
     return true;
   }
