@@ -26,7 +26,7 @@ async function loadAll(layouts: ScreenLayout[], isKnown: boolean): Promise<void>
 }
 
 /** The user returns to a screen that was already open. */
-function isReturning(): boolean {
+export function isReturning(): boolean {
   const initiator = app.navigation.history.getCurrentStep()?.initiator;
   return initiator === NavigationInitiator.UP || initiator === NavigationInitiator.BACK;
 }

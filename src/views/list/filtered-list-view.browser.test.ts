@@ -1,6 +1,7 @@
 import '../../styles';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import { app } from '../../framework/app';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { Context } from '../../framework/records/context';
@@ -285,6 +286,22 @@ describe('filter and order', () => {
     await waitForRequests(3);
     const here = { radius: 5, latitude: 38.7, longitude: -9.1 };
     expect(getFilter()).toEqual([{ $distance: { $in_radius_from_coords: [here] } }]);
+  });
+
+  test('look for records nearby again on each visit, but not when the user comes back from one', async () => {
+    const step: { initiator: object } = { initiator: NavigationInitiator.BACK };
+    const getCurrentLocation = async () => ({ coords: { latitude: 38.7, longitude: -9.1 } });
+    Object.assign(app, { mapsApps: { getCurrentLocation } });
+    await open([]);
+    choose('Near');
+    await waitForRequests(2);
+    answerPage(makeAccounts(1));
+    Object.assign(app.navigation.history, { getCurrentStep: () => step });
+    screen.onAfterShow();
+    expect(screen.context.isDataFetched()).toBe(true);
+    step.initiator = NavigationInitiator.GENERIC;
+    screen.onAfterShow();
+    expect(screen.context.isDataFetched()).toBe(false);
   });
 });
 

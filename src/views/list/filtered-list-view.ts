@@ -2,6 +2,7 @@ import type { EventHandler } from 'backbone';
 import { pick } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
+import { isReturning } from '../../app/screens/layout-loading';
 import { isOnline } from '../../app/utils/connection';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -479,6 +480,9 @@ export class FilteredListView extends ContainerView {
 
   override onAfterShow(): void {
     super.onAfterShow();
+    // The user may have travelled since. With Back, they find the list as they left it.
+    const isNearby = this.filterBar?.getActiveFilter()?.requiresCurrentLocation;
+    if (isNearby && isOnline() && !isReturning()) this.context.resetLoadFlag();
     if (!this.tagPanel) return;
     this.toggleTagsView(this.#hasTags);
     if (this.#hasTags) this.#updateSearchMode();
