@@ -30,7 +30,7 @@ export interface Draft extends ScreenDraft {
   initial?: Attributes;
   /** The server's values of the changed fields; empty for a new record. */
   before: Attributes;
-  /** The whole record as the user saw it. Others may have changed what the entered values depend on. */
+  /** The whole record as the user saw it, from which totals may follow. Missing for a new one. */
   seen?: Attributes;
   /** Names of the changed fields that the user may edit. The others, such as the total of a deal, follow from them. */
   editable: string[];

@@ -3,9 +3,11 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { RelateField } from '../../fields/relate/relate-field';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
 import { TarvoView } from '../../ui/tarvo-view';
+import appointments from '../appointments';
 import filterEditors from '../filter-editors';
 import opportunityForm from '../opportunity-form';
 import posts from '../posts';
@@ -16,6 +18,13 @@ import { pause, readDevice, restart, startOnPhone } from './test-phone';
 import { create, openForm, read, sendAsColleague, waitForForm } from './test-server-form';
 
 const DEAL = { name: 'Deal', date_closed: '2026-05-01', sales_stage: 'Prospecting', account_id: 'account-1' };
+
+const MEETING = {
+  name: 'Talk',
+  status: 'Planned',
+  date_start: '2027-02-01T10:00:00Z',
+  date_end: '2027-02-01T11:00:00Z',
+};
 
 /** Stores a revenue line item for one piece of 100, and returns its id. */
 async function createItem(): Promise<string> {
@@ -30,7 +39,15 @@ async function createItem(): Promise<string> {
 }
 
 beforeEach(() =>
-  startOnPhone('returningValues', opportunityForm, purchasedItemForm, quotes, posts, filterEditors),
+  startOnPhone(
+    'returningValues',
+    appointments,
+    opportunityForm,
+    purchasedItemForm,
+    quotes,
+    posts,
+    filterEditors,
+  ),
 );
 
 afterEach(() => app.router.stop());
@@ -63,20 +80,48 @@ test('a total follows the quantity that was being typed when the phone closed th
   expect(await read(`RevenueLineItems/${id}`)).toMatchObject({ quantity: 3, likely_case: '300' });
 });
 
-test("a total follows a colleague's price that has come while the app was closed", async () => {
-  const id = await createItem();
-  const { form: former } = await openForm(`RevenueLineItems/${id}/edit`);
-  type('quantity', '5');
-  former.endTyping();
-  await pause();
-  await sendAsColleague('PUT', `RevenueLineItems/${id}`, { discount_price: 200, likely_case: 200 });
-  await restart();
-  await waitForForm();
-  const { form, record } = await leaveAndReturn();
-  // The user is asked, and sees the result before it is saved.
-  expect(await form.save()).not.toEqual({ result: 'saved' });
-  expect(numbers(record, 'quantity', 'discount_price', 'likely_case')).toEqual([5, 200, 1000]);
-});
+test.each<
+  [what: string, getAddress: () => Promise<string>, own: Attributes, theirs: Attributes, both: Attributes]
+>([
+  [
+    'total',
+    async () => `RevenueLineItems/${await createItem()}`,
+    { quantity: 5 },
+    { discount_price: 200, likely_case: 200 },
+    { quantity: 5, likely_case: '1000' },
+  ],
+  [
+    'length of a meeting',
+    async () => `Meetings/${await create('Meetings', MEETING)}`,
+    { date_end: '2027-02-01T12:00:00Z' },
+    { date_start: '2027-02-02T10:00:00Z', date_end: '2027-02-02T11:00:00Z' },
+    { date_start: '2027-02-02T10:00:00Z', date_end: '2027-02-02T12:00:00Z' },
+  ],
+  [
+    'end of a service',
+    async () => 'PurchasedLineItems/purchased-item-5',
+    { service_duration_value: '2' },
+    { service_start_date: '2027-01-01', service_end_date: '2027-12-31' },
+    { service_start_date: '2027-01-01', service_end_date: '2028-12-31' },
+  ],
+])(
+  'the %s is right if a colleague was faster while the app was closed',
+  async (_what, getAddress, own, theirs, both) => {
+    const address = await getAddress();
+    const { form: former, record } = await openForm(`${address}/edit`);
+    former.unsaved?.begin();
+    record.set(own);
+    await pause();
+    await sendAsColleague('PUT', address, theirs);
+    await restart();
+    await waitForForm();
+    const { form } = await leaveAndReturn();
+    // The user is asked, and sees the result before it is saved.
+    expect(await form.save()).not.toEqual({ result: 'saved' });
+    expect(await form.save()).toEqual({ result: 'saved' });
+    expect(await read(address)).toMatchObject(both);
+  },
+);
 
 test('a service ends later if its duration was being typed', async () => {
   await openForm('PurchasedLineItems/purchased-item-5/edit');

@@ -90,7 +90,7 @@ export class UnsavedForm extends UnsavedRecord {
   #stored: Attributes | null = null;
   /** The values before the user's first change. Not set until the first touch or key press. */
   #before?: Attributes;
-  /** The version that the user saw before the form has returned from a draft. It may have loaded a newer one. */
+  /** What the user saw before the app closed the form. It may have returned with a newer version. */
   #formerlySeen?: Attributes;
   /** The server's values of the fields that kept the user's value. */
   #withheld: Attributes = {};
@@ -422,9 +422,13 @@ export class UnsavedForm extends UnsavedRecord {
     const { parts } = this.#form;
     const isUnsent = this.#isForNewRecord && !this.stored;
     const before = this.#before ?? copyAttributes(this.record.attributes);
-    const typed = pick(this.record.attributes, Object.keys(unfinished?.replaced ?? {}));
+    // A new end of an appointment returns with the start that it belongs to, which others may have changed.
+    const entered = withCompanions(
+      union(this.enteredFields, Object.keys(unfinished?.replaced ?? {})),
+      this.amounts,
+    );
     const own = omit(
-      { ...(isUnsent && this.#singleValues), ...this.enteredValues, ...typed },
+      { ...(isUnsent && this.#singleValues), ...pick(this.record.attributes, entered) },
       parts?.separateFields ?? [],
     );
     // The server uses this date to detect changes by other users.

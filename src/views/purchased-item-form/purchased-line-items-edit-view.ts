@@ -1,4 +1,4 @@
-import { difference } from 'lodash-es';
+import { difference, intersection } from 'lodash-es';
 import {
   type AwaitedPart,
   AwaitedValues,
@@ -8,6 +8,7 @@ import {
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { type Population, readPopulateList } from '../../framework/records/populate-list';
+import { ADOPTED } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { EditView } from '../edit/edit-view';
@@ -16,6 +17,8 @@ import { getDuration, getPeriod, takeProduct } from './service-period';
 /** The end of a service depends on these fields. A product without a service only has its purchase date. */
 const SERVICE_TERMS = ['service_start_date', 'service_duration_value', 'service_duration_unit'];
 const PRODUCT_TERMS = ['date_closed'];
+
+const getTerms = (item: TarvoBean) => (item.get('service') ? SERVICE_TERMS : PRODUCT_TERMS);
 
 /** What the form waits for after the user has chosen a purchase. */
 const PRODUCT = 'product';
@@ -32,6 +35,7 @@ export class PurchasedLineItemsEditView extends EditView {
       if (!isDraft) this.handleServiceChange(item);
     });
     this.listenTo(this.model, 'change', this.#onTermsChange);
+    this.listenTo(this.model, ADOPTED, this.#onMerge);
     this.listenTo(this.model, 'change:purchase_name', this.handlePurchaseChange);
   }
 
@@ -57,8 +61,15 @@ export class PurchasedLineItemsEditView extends EditView {
   /** Keeps an end date that the user entered until the other terms change again. */
   #onTermsChange(item: TarvoBean, { isDraft }: SetOptions = {}): void {
     if (item.inSync || isDraft || item.hasChanged('service_end_date')) return;
-    const terms = item.get('service') ? SERVICE_TERMS : PRODUCT_TERMS;
-    if (terms.some((name) => item.hasChanged(name))) item.set(getPeriod(item.attributes));
+    if (getTerms(item).some((name) => item.hasChanged(name))) item.set(getPeriod(item.attributes));
+  }
+
+  /** The end depends on what both people have changed, so neither of them has entered it. */
+  #onMerge(own: string[], news: string[]): void {
+    const { model } = this;
+    const terms = model ? getTerms(model) : [];
+    const isShared = [own, news].every((names) => intersection(names, terms).length);
+    if (isShared) model?.set(getPeriod(model.attributes));
   }
 
   handlePurchaseChange(item: TarvoBean, _name?: unknown, { isDraft }: SetOptions = {}): void {
