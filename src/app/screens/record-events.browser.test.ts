@@ -21,3 +21,19 @@ test.each([
   app.controller.goBack();
   expect(app.navigation.history.getCurrentUrl()).toBe(expected);
 });
+
+test('the list of favorites has a record that the user has just marked', async () => {
+  const network = startScreens();
+  const harbour = { id: 'a1', name: 'Harbour' };
+  const getNames = () => [...document.querySelectorAll('article')].map(({ dataset }) => dataset.id);
+  app.controller.navigate('Accounts');
+  await network.answer('/Accounts?', { records: [{ id: 'a2', name: 'Mill' }], next_offset: -1 });
+  await expect.poll(getNames).toEqual(['a2']);
+  app.controller.navigate('Accounts/a1');
+  await network.answer('Accounts/a1', harbour);
+  app.controller.layoutManager.getRecordLayout()?.model?.favorite(true);
+  await network.answer('Accounts/a1/favorite', { ...harbour, my_favorite: true });
+  app.controller.goBack();
+  await network.answer('/Accounts?', { records: [harbour], next_offset: -1 });
+  await expect.poll(getNames).toEqual(['a1']);
+});

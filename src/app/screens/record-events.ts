@@ -78,6 +78,11 @@ export function listenToRecords(): void {
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
     if (method !== 'read' && record instanceof Bean) invalidateDependents(record.module);
+    // It comes to the list of favorites, or leaves it.
+    if (options.favorite && record instanceof Bean) {
+      const list = { modules: [record.module], loadParams: { isReadAgain: true } };
+      app.controller.layoutManager.invalidateLayouts({ list });
+    }
     if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
       invalidate([RECENTS]);
     }
