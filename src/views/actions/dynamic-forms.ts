@@ -13,6 +13,7 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context, type ContextAttributes } from '../../framework/records/context';
 import { getCopiedFields } from '../../framework/records/copy-rules';
 import { fromPlain, toPlain } from '../../framework/records/remembered-values';
+import type { Endpoint, SyncCallbacks } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../../ui/component-actions';
@@ -233,6 +234,8 @@ async function openSeries(module: string, { place: former, ...ids }: SeriesOptio
   if (!view) return;
   const place = former ?? getNextPlace();
   const model = app.data.createBean(module, { id: ids.modelId });
+  if (ids.laterEventId)
+    model.setOption({ endpoint: readFirst(model, ids.laterEventId), isServerFirst: true });
   app.controller.loadScreen({
     view,
     baseType: 'edit',
@@ -254,6 +257,42 @@ async function openSeries(module: string, { place: former, ...ids }: SeriesOptio
       mainMenu: false,
     },
   });
+}
+
+/**
+ * Loads the first event of a series. If somebody has deleted it, another one has become the first, and the server's version of
+ * the later event names that.
+ */
+function readFirst(record: TarvoBean, laterEventId: string): Endpoint {
+  return (method, _record, { params, apiOptions }, callbacks) => {
+    let hasAskedLater = false;
+    const read = (id?: string) => {
+      let next: string | undefined;
+      // Whatever the app learns about a deleted event no longer concerns the form.
+      record.set({ id }, { silent: true });
+      const heard: SyncCallbacks = {
+        ...callbacks,
+        success(answer, request) {
+          const { repeat_parent_id: first } = membersOf(answer);
+          if (first && id === laterEventId) {
+            next = String(first);
+            return;
+          }
+          // From now on, the form is about this event.
+          record.setOption({ endpoint: undefined, isServerFirst: undefined });
+          callbacks.success(answer, request);
+        },
+        error(error) {
+          if (error.isGone && !hasAskedLater) next = laterEventId;
+          else callbacks.error(error);
+          hasAskedLater = true;
+        },
+        complete: (request) => (next ? read(next) : callbacks.complete(request)),
+      };
+      return app.api.records(method, record.module, { id }, params, heard, apiOptions);
+    };
+    return read(record.id);
+  };
 }
 
 /** Lets the user create the record to select in a picker. */

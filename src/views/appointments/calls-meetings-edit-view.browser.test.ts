@@ -97,6 +97,27 @@ test.each<[string, object, string]>([
   },
 );
 
+test.each([
+  ['the one after it', 'm2'],
+  ['the event from which it was opened', ''],
+])('a series whose first event was deleted opens with %s', async (_which, next) => {
+  const weekly = { ...stored, repeat_type: 'Weekly', repeat_count: 3 };
+  await editSeries({}, app.data.createBean('Meetings', weekly));
+  await network.answer('Meetings/m0', { error: 'not_found' }, 404);
+  await network.answer('Meetings/m1', { ...weekly, repeat_parent_id: next });
+  const first = { ...weekly, id: next || 'm1', repeat_parent_id: '' };
+  if (next) await network.answer('Meetings/m2', first);
+  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
+  expect(form.overlayIsShown).toBeFalsy();
+  expect(app.alert.getAll().size).toBe(0);
+  form.model?.set('location', 'Room 2');
+  const save = form.save();
+  expect((await network.next(`Meetings/${first.id}`)).url).toContain('all_recurrences=true');
+  await network.answer(`Meetings/${first.id}`, first);
+  expect((await save).result).toBe('saved');
+  await expect.poll(() => location.hash).toBe(`#Meetings/${first.id}`);
+});
+
 test('a form about a series that the server does not have yet stays about all events when it is sent', async () => {
   const [monday, tuesday] = [6, 7].map((day) => new Date(2026, 6, day, 12).toISOString());
   const { date_modified, ...unsent } = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly' };
