@@ -59,7 +59,8 @@ const listLinked = () => phone.layers.storage.records.readRelated({ module: 'Acc
 test.each(ENDS)('a contact is read and saved as before after a colleague %s', async (_what, end) => {
   await end();
   await ask('read');
-  expect(await ask('read')).toMatchObject({ id: 'c1', title: 'Cook' });
+  const { account_id } = server.crm.records.get('Contacts', 'c1');
+  expect(await ask('read')).toMatchObject({ id: 'c1', title: 'Cook', account_id });
   expect(await listLinked()).toBeUndefined();
   expect(await ask('update', { id: 'c1', title: 'Chef' })).toMatchObject({
     related_record: { title: 'Chef' },

@@ -163,7 +163,6 @@ export class RecordReads {
       };
       const listening = { ...asking, onLinkEnd };
       const answer = await this.#server.askRecords<Attributes>(place, asked, listening, signal);
-      if (place.owner && !owner) await copies.unlink(place.owner, id);
       if (!isAnswered) request.serverNews = undefined;
       const isKept = !wishes.skipOfflineSave;
       // The server didn't know the user's latest changes, so their own version is read after storing.
@@ -179,6 +178,8 @@ export class RecordReads {
           isWhole: hasAll,
           askedAt: own.askedAt,
         }));
+      // Not before, or the device would take its present partner for older than this.
+      if (place.owner && !owner) await copies.unlink(place.owner, id);
       const stored = isOwn ? await this.#findShown(place, false) : undefined;
       request.succeed(stored ? toAnswer(stored, wishes) : answer);
       // A record that the device has was noted when it was shown.
