@@ -70,7 +70,8 @@ function showTexts(drafts: KeptDraft[]): void {
   app.drafts?.keepWhileShown(key, drafts);
 }
 
-function canWrite(record: TarvoBean, name: string): boolean {
+/** Whether the field is still there, and the user may still fill it in. */
+export function canWrite(record: TarvoBean, name: string): boolean {
   const field = record.getFieldDefinition(name);
   return Boolean(field) && !isCalculatedByServer(field) && app.acl.hasAccessToModel('edit', record, name);
 }

@@ -2,7 +2,7 @@ import { mapKeys, mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { describePlace } from '../edit/draft-place';
 import type { DraftPlace, KeptDraft } from '../edit/drafts';
-import { handOutTexts, labelTexts } from '../edit/lost-texts';
+import { canWrite, handOutTexts, labelTexts } from '../edit/lost-texts';
 import type { ConversionModule } from './conversion-modules';
 import type { ConversionPlan, PlanData } from './conversion-plan';
 
@@ -27,12 +27,18 @@ export class ConversionDraft {
     return app.drafts?.getAll(this.#userId).get(this.#key)?.parts as PlanData | undefined;
   }
 
-  /** Returns the plan and removes the draft. If the user may no longer create records of a module, they get their texts. */
+  /**
+   * Returns the plan and removes the draft. Users get their texts for modules in which they may no longer create records, and for
+   * fields that have been removed or closed.
+   */
   take(modules: ConversionModule[]): PlanData | undefined {
     const { data } = this;
     const draft = app.drafts?.take(this.#userId, this.#key);
-    const isLost = (_label: string, key: string) =>
-      !modules.some(({ module }) => key.startsWith(`${module}.`));
+    const isLost = (_label: string, key: string) => {
+      const [module = '', name = ''] = key.split('.');
+      const isOpen = modules.some((each) => each.module === module);
+      return !isOpen || !canWrite(app.data.createBean(module), name);
+    };
     if (draft) handOutTexts({ ...draft, labels: pickBy(draft.labels, isLost) });
     return data;
   }

@@ -91,6 +91,33 @@ test('gives users their texts back if somebody else has converted the lead while
   await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('Mill Ltd');
 });
 
+test('gives users their text back if its field has been removed while the screen was closed', async () => {
+  const fields = app.metadata.getModule('Accounts')?.fields ?? {};
+  fields.vat_c = { name: 'vat_c', type: 'varchar', vname: 'VAT number' };
+  await open();
+  const { plan } = getWizard();
+  plan.enter('Accounts', plan.getNewRecord('Accounts').set({ name: 'Mill Ltd', vat_c: 'PT 77' }));
+  app.controller.clean({ disposeAll: true });
+  delete fields.vat_c;
+  await open();
+  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('PT 77');
+  expect(document.querySelector('#alerts')?.textContent).not.toContain('Mill Ltd');
+  expect(getWizard().plan.getNewRecord('Accounts').get('name')).toBe('Mill Ltd');
+});
+
+test('names the field of a new record that has been required since the user began', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  await expect.poll(getChoices).toEqual(['351']);
+  const conversion = getWizard().convert();
+  press('Yes');
+  await network.answer('Leads/l1?', LEAD);
+  const refusal = { error: 'missing_parameter', error_message: 'Missing value for phone_mobile' };
+  await network.answer('Leads/l1/convert', refusal, 422);
+  await conversion;
+  expect(document.querySelector('#alerts')?.textContent).toContain('Mobile: ');
+});
+
 test('lets the user answer questions about waiting changes, which have to be sent first', async () => {
   await open();
   expect(app.drafts?.isWriting).toBe(false);

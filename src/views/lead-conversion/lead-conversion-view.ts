@@ -1,4 +1,5 @@
 import type { EventHandler } from 'backbone';
+import { findRefusedModule } from '../../app/errors/refused-values';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { askEither } from '../../app/utils/ask-either';
@@ -239,9 +240,17 @@ export class LeadConversionView extends SwitchContainerView {
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
       endAlert();
-      app.error.handleHttpError(error, undefined, { forceAlert: true });
+      app.error.handleHttpError(error, this.#findRefused(error), { forceAlert: true });
       return false;
     }
+  }
+
+  /** The new record with the field that the server's message names, such as one that has become required. */
+  #findRefused(error: HttpError): TarvoBean | undefined {
+    const modules = this.plan.modules.map(({ module }) => module);
+    const created = modules.filter((module) => this.plan.getChosen(module)?.isNew());
+    const refused = findRefusedModule(error, created);
+    return refused ? this.plan.getChosen(refused) : undefined;
   }
 
   onConversionSuccess(): void {
