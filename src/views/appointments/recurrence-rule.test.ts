@@ -58,22 +58,39 @@ test.each<[string, Attributes, start: string, Attributes]>([
 });
 
 test.each([
-  ['America/New_York', '1', '3'],
-  ['Europe/London', '2', '4'],
+  [
+    'America/New_York',
+    'Europe/London',
+    ['2026-12-01T00:00:00Z', '1', '2026-12-14'],
+    ['2026-12-03T00:00:00Z', '3', '2026-12-14'],
+  ],
+  [
+    'Europe/London',
+    'Europe/London',
+    ['2026-12-01T00:00:00Z', '2', '2026-12-15'],
+    ['2026-12-03T00:00:00Z', '4', '2026-12-15'],
+  ],
+  // At noon it is the same day in both zones.
+  [
+    'Asia/Kolkata',
+    'Europe/Berlin',
+    ['2026-12-01T22:30:00Z', '3', '2026-12-16'],
+    ['2026-12-03T11:00:00Z', '4', '2026-12-15'],
+  ],
 ])(
-  'a series at midnight in London repeats on the days of a user from %s, who sees those in London',
-  (...row) => {
-    const [timezone, first, moved] = row;
+  'a series repeats on the days of a user from %s, who sees those in %s',
+  (timezone, place, [date_start, ...stored], [start, repeat_dow, repeat_until]) => {
     onTestFinished(() => void vi.unstubAllEnvs());
-    vi.stubEnv('TZ', 'Europe/London');
+    vi.stubEnv('TZ', place);
     startApp({ user: { preferences: { timezone } } });
-    const series = { ...weekly, date_start: '2026-12-01T00:00:00Z' };
+    const seen = { repeat_dow: ['2'], repeat_until: '2026-12-15' };
+    const series = { ...weekly, repeat_end_type: 'Until', repeat_until: seen.repeat_until, date_start };
     const rule = { ...series, ...completeRule(series) };
-    expect(rule).toMatchObject({ repeat_dow: ['2'] });
-    const stored = { ...series, ...toRecordValues(rule) };
-    expect(stored).toMatchObject({ repeat_dow: first });
-    expect(toRule(stored)).toMatchObject({ repeat_dow: ['2'] });
-    expect(followStart(stored, series.date_start, '2026-12-03T00:00:00Z')).toEqual({ repeat_dow: moved });
+    expect(rule).toMatchObject(seen);
+    const record: Attributes = { ...series, ...toRecordValues(rule) };
+    expect([record.repeat_dow, record.repeat_until]).toEqual(stored);
+    expect(toRule(record)).toMatchObject(seen);
+    expect(followStart(record, date_start, start)).toEqual({ repeat_dow, repeat_until });
   },
 );
 

@@ -40,8 +40,22 @@ function toDay(moment: unknown): Date {
   return toWallTime(new Date(String(moment)), app.user.getPreference('timezone'));
 }
 
+/** By how many days the calendar of the user's profile is ahead of the phone's when an event starts: -1, 0 or 1. */
+function getLead(start: unknown): number {
+  const [there = 0, here = 0] = [toDay(start), toWallTime(new Date(String(start)))].map((day) =>
+    Math.floor(day.getTime() / DAY),
+  );
+  return there - here || 0;
+}
+
+function addDays(day: unknown, count: number): unknown {
+  const time = Date.parse(String(day)) + count * DAY;
+  return Number.isNaN(time) ? day : new Date(time).toISOString().slice(0, 10);
+}
+
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-const WEEK = 7 * 24 * 60 * 60 * 1000;
+const DAY = 24 * 60 * 60 * 1000;
+const WEEK = 7 * DAY;
 const ORDINALS = ['first', 'second', 'third', 'fourth'];
 
 /** The values that fit a day, by the fields with which a rule names its days. */
@@ -69,10 +83,12 @@ export function followStart(rule: Attributes, former: unknown, start: unknown): 
     if (!before.includes(String(rule[name]))) return {};
     values[name] = after.includes(rule[name]) ? rule[name] : after[0];
   }
-  return values;
+  const { repeat_until: until } = rule;
+  // The user still sees the same last day.
+  return until ? { ...values, repeat_until: addDays(until, getLead(start) - getLead(former)) } : values;
 }
 
-const DAY_FIELDS = ['repeat_type', 'repeat_selector', ...Object.keys(DAY_VALUES)];
+const DAY_FIELDS = ['repeat_type', 'repeat_selector', 'repeat_until', ...Object.keys(DAY_VALUES)];
 
 /**
  * Lets a rule follow each new start of its series. Always begins with the rule that the user has chosen, so that it is
@@ -92,24 +108,23 @@ export class MovingRule {
   }
 }
 
-/**
- * Converts weekdays between the phone's time zone and that of the user's profile, in which it can already be the next day
- * when the event starts.
- */
-function convertWeekdays(weekdays: unknown[], start: unknown, way: 'toPhone' | 'toServer'): string[] {
-  const lead = new Date(String(start)).getDay() - toDay(start).getUTCDay() || 0;
-  const shift = way === 'toPhone' ? lead : -lead;
-  return weekdays.map((day) => String((Number(day) + shift + 7) % 7));
+function moveWeekdays(weekdays: unknown[], count: number): string[] {
+  return weekdays.map((day) => String((Number(day) + count + 7) % 7));
 }
 
-/** Converts the record's values to a rule. The server sends lists as text. */
+/**
+ * Converts the record's values to a rule. The server sends lists as text, and the days of the user's profile, where it can
+ * already be the next day when the event starts.
+ */
 export function toRule(values: Attributes): Attributes {
   const { date_start: start, repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
+  const lead = getLead(start);
   return {
     ...DEFAULTS,
     ...values,
     repeat_days: days && typeof days === 'string' ? days.split(',') : days,
-    repeat_dow: typeof weekdays === 'string' ? convertWeekdays([...weekdays], start, 'toPhone') : weekdays,
+    repeat_dow: typeof weekdays === 'string' ? moveWeekdays([...weekdays], -lead) : weekdays,
+    repeat_until: addDays(until, -lead),
     repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
   };
 }
@@ -117,9 +132,10 @@ export function toRule(values: Attributes): Attributes {
 /** Converts the rule to the record's values. Resets unused ones, so that nothing of an earlier rule stays in effect. */
 export function toRecordValues(rule: Attributes): Attributes {
   const names = isRepeating(rule) ? getVisibleRepeatFields(rule) : [];
-  const { date_start: start, repeat_dow: weekdays } = rule;
-  const repeat_dow = Array.isArray(weekdays) ? convertWeekdays(weekdays, start, 'toServer') : weekdays;
-  const values: Attributes = { ...rule, repeat_dow };
+  const { date_start: start, repeat_dow: weekdays, repeat_until: until } = rule;
+  const lead = getLead(start);
+  const repeat_dow = Array.isArray(weekdays) ? moveWeekdays(weekdays, lead) : weekdays;
+  const values: Attributes = { ...rule, repeat_dow, repeat_until: addDays(until, lead) };
   return Object.fromEntries(
     STORED.map((name) => [
       name,
