@@ -56,6 +56,15 @@ export function isSameUser(one: Partial<SignIn>, other: Partial<SignIn>): boolea
   return one.siteUrl === other.siteUrl && (one.loginName ?? '') === (other.loginName ?? '');
 }
 
+/**
+ * Returns whether the same user signs in in the same way. The ids can differ: `isIdm` is unset until the login settings have
+ * asked the server.
+ */
+export function isSameSignIn(one: Partial<SignIn>, other: Partial<SignIn>): boolean {
+  const isSameWay = !one.isSSO === !other.isSSO && !one.isIdm === !other.isIdm;
+  return isSameWay && isSameUser(one, other);
+}
+
 /** Returns the id for a server, sign-in method and user name. It must be stable. Unset flags are part of it too. */
 export function getConfigId({ siteUrl = '', isIdm, isSSO, loginName = '' }: Partial<LoginConfig>): string {
   return String(Math.abs(getHashCode([siteUrl, isIdm, isSSO, loginName].map(String).join(':'))));

@@ -20,6 +20,7 @@ import {
   completeConfig,
   DEFAULT_ID,
   isHttps,
+  isSameSignIn,
   isSameUser,
   type LoginConfig,
   type SignIn,
@@ -194,7 +195,8 @@ export class LoginConfigs {
     const temp = readSetting(keys.temp);
     if (!temp) return false;
     this.resetTemp();
-    this.#activate(this.#add(this.#complete({ ...temp, loginTS: Date.now() })));
+    const config = this.#complete({ ...temp, loginTS: Date.now() });
+    this.#activate(this.#add(isSameSignIn(config, this.current) ? { ...this.current, ...config } : config));
     return true;
   }
 

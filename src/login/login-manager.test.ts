@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { writeSettings } from '../app/stores/general-settings';
+import { readSetting, writeSettings } from '../app/stores/general-settings';
 import { SettingsStore, Stores } from '../app/stores/settings-store';
 import type { FakeNetwork } from '../framework/api/test-network';
 import { app } from '../framework/app';
@@ -33,6 +33,16 @@ describe('a sign-in', () => {
     // This address has the same id.
     signIn('sally', 'https://tycahuau.evil.example');
     expect(app.loginManager.getSetting('default_view')).toBeUndefined();
+  });
+
+  it('keeps the settings when the login screens have asked the server for the first time', () => {
+    app.loginManager.setTempSetting({ loginName: 'sally', loginUrl: 'crm.example' });
+    app.loginManager.handleLoginSuccess();
+    app.loginManager.setSetting('isSecureModeEnabled', true);
+    writeSettings({ colorTheme: 2 });
+    signIn('sally');
+    expect(app.loginManager.getSetting('isSecureModeEnabled')).toBe(true);
+    expect(readSetting('colorTheme')).toBe(2);
   });
 
   it('removes the oldest one when there are too many', () => {

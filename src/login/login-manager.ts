@@ -3,7 +3,7 @@ import type { HttpError } from '../framework/api/http-error';
 import type { ExternalLoginHandler } from '../framework/api/request-sender';
 import { app } from '../framework/app';
 import { isServerAddress } from '../framework/utils/urls';
-import { isSameUser, type LoginConfig } from './login-config';
+import { isSameSignIn, type LoginConfig } from './login-config';
 import { LoginConfigs } from './login-configs';
 import { type LogoutOptions, logout } from './logout';
 import { followProfile, type ReconfigureValues, reconfigure } from './reconfigure';
@@ -170,9 +170,7 @@ export class LoginManager {
   handleLoginSuccess(): void {
     const before = this.getSetting();
     this.#commit();
-    const now = this.getSetting();
-    if (now.id === before.id && isSameUser(now, before)) return;
-    this.#forgetPreviousUser();
+    if (!isSameSignIn(this.getSetting(), before)) this.#forgetPreviousUser();
   }
 
   /** The server has named the user, who isn't stored yet. */
