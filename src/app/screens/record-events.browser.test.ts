@@ -37,3 +37,16 @@ test('the list of favorites has a record that the user has just marked', async (
   await network.answer('/Accounts?', { records: [harbour], next_offset: -1 });
   await expect.poll(getNames).toEqual(['a1']);
 });
+
+test('Back skips the other events of a deleted series', async () => {
+  const network = startScreens();
+  app.controller.navigate('Search');
+  app.controller.navigate('Meetings/m2');
+  await network.answer('Meetings/m2', { id: 'm2', repeat_parent_id: 'm0' });
+  app.controller.navigate('About');
+  const event = app.data.createBean('Meetings', { id: 'm1', repeat_parent_id: 'm0' });
+  event.destroy({ params: { all_recurrences: true }, wait: true });
+  await network.answer('Meetings/m1', { id: 'm1' });
+  app.controller.goBack();
+  expect(app.navigation.history.getCurrentUrl()).toBe('#Search');
+});

@@ -138,6 +138,17 @@ function invalidate(modules: (string | undefined)[]): void {
   app.controller.layoutManager.invalidateLayouts({ list: { modules: compact(modules) } });
 }
 
+/**
+ * Makes Back and Up skip the other events of a series, which the server has deleted. `firstIds` are those that they may name as
+ * its first event. Finds the events whose screens the app still has.
+ */
+export function forbidOtherEvents(id: string | undefined, firstIds: unknown[]): void {
+  for (const [, { model }] of app.controller.layoutManager.layoutCache.entries()) {
+    const isOther = model?.id !== id && firstIds.includes(model?.get('repeat_parent_id') || model?.id);
+    if (isOther) app.navigation.manager.forbidStep({ modelId: model?.id });
+  }
+}
+
 /** Also called when a record was only unlinked from another one. */
 function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings): void {
   const { layoutManager } = app.controller;
@@ -154,7 +165,10 @@ function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings
     detail: { items: changed.map(({ module, id }) => ({ module, modelId: id })), relatedTo: record },
   });
   // The other events of the series are gone, too.
-  if (params?.all_recurrences) layoutManager.invalidateLayouts({ detail: { modules: [module] } });
+  if (params?.all_recurrences) {
+    forbidOtherEvents(modelId, [record.get('repeat_parent_id') || modelId]);
+    layoutManager.invalidateLayouts({ detail: { modules: [module] } });
+  }
   const shown = layoutManager.getRecordLayout()?.model;
   if (shown?.id === modelId && shown?.module === module && !skipNavigation) {
     const place = relate ? { parentModelId: record.link?.bean.id, link: record.link?.name } : {};

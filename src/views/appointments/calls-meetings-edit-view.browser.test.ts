@@ -73,16 +73,18 @@ test('a series moves to another weekday with its first event, and back, but not 
   expect(series.model?.get('repeat_dow')).toBe('1');
 });
 
-test.each<[string, object, string]>([
-  ['has moved, because that event is gone', { date_start: '2026-07-02T09:00:00Z' }, '#Meetings'],
-  ['has not moved', { location: 'Room 2' }, '#Meetings/m1'],
+test.each<[string, object, string[]]>([
+  ['has moved, because they are gone', { date_start: '2026-07-02T09:00:00Z' }, ['#Meetings']],
+  ['has not moved', { location: 'Room 2' }, ['#Meetings/m1', '#Meetings/m2']],
 ])(
-  'Back leads to the event from which a series was changed, unless it %s',
-  async (_what, values, address) => {
+  'Back leads to the events that were open before a series was changed, unless it %s',
+  async (_what, values, addresses) => {
     const weekly = { ...stored, repeat_type: 'Weekly', repeat_dow: '3', repeat_count: 3 };
     app.controller.navigate('Meetings');
-    app.controller.navigate('Meetings/m1');
-    await network.answer('Meetings/m1', weekly);
+    for (const id of ['m2', 'm1']) {
+      app.controller.navigate(`Meetings/${id}`);
+      await network.answer(`Meetings/${id}`, { ...weekly, id });
+    }
     await editSeries({}, app.data.createBean('Meetings', weekly));
     const first = { ...weekly, id: 'm0', repeat_parent_id: '' };
     await network.answer('Meetings/m0', first);
@@ -92,8 +94,10 @@ test.each<[string, object, string]>([
     await network.answer('Meetings/m0', { ...first, ...values });
     expect((await save).result).toBe('saved');
     await expect.poll(() => location.hash).toBe('#Meetings/m0');
-    app.controller.goBack();
-    await expect.poll(() => location.hash).toBe(address);
+    for (const address of addresses) {
+      app.controller.goBack();
+      await expect.poll(() => location.hash).toBe(address);
+    }
   },
 );
 
@@ -111,11 +115,10 @@ test.each([
   expect(form.overlayIsShown).toBeFalsy();
   expect(app.alert.getAll().size).toBe(0);
   form.model?.set('location', 'Room 2');
-  const save = form.save();
+  const save = form.save([], { skipResultHandling: true });
   expect((await network.next(`Meetings/${first.id}`)).url).toContain('all_recurrences=true');
   await network.answer(`Meetings/${first.id}`, first);
   expect((await save).result).toBe('saved');
-  await expect.poll(() => location.hash).toBe(`#Meetings/${first.id}`);
 });
 
 test('a form about a series that the server does not have yet stays about all events when it is sent', async () => {

@@ -1,3 +1,4 @@
+import { forbidOtherEvents } from '../../app/screens/record-events';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
 import { app } from '../../framework/app';
@@ -219,8 +220,9 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   /** The server has created the later events of a series that has moved again, so the former ones are gone. */
   override handleSaveSuccess(): void {
-    const { laterEventId: id } = this.context.attributes;
-    if (this.#hasMoved && id) app.navigation.manager.forbidStep({ modelId: String(id) });
+    const { model, context } = this;
+    // Another event may have become the first since the others were loaded.
+    if (this.#hasMoved) forbidOtherEvents(model?.id, [model?.id, context.get('modelId')]);
     super.handleSaveSuccess();
   }
 
