@@ -294,6 +294,15 @@ test('says which of the chosen records is gone, and lets the user choose again',
   await expect.poll(getChoices).toEqual(['351']);
 });
 
+test('says that a conversion needs a connection, without a question before', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  Object.assign(app, { network: { type: 'none' } });
+  await getWizard().convert();
+  expect(document.querySelector('dialog[open]')).toBeNull();
+  expect(document.body.textContent).toContain(app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE'));
+});
+
 test.each([
   ['after a lost answer', 502],
   ['after a colleague was faster', undefined],

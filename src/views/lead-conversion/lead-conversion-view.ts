@@ -3,6 +3,7 @@ import { findRefusedModule } from '../../app/errors/refused-values';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { askEither } from '../../app/utils/ask-either';
+import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -220,6 +221,7 @@ export class LeadConversionView extends SwitchContainerView {
   }
 
   async #convert(): Promise<boolean> {
+    if (!checkConnection()) return false;
     const wish = await askForActivities();
     if (!wish) return false;
     const { leadModel } = this.options.data;
