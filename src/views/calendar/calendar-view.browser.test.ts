@@ -535,7 +535,10 @@ test('a deal that is added to a calendar of deals closes on the visible day', as
   expect(navigate).toHaveBeenCalledWith(expect.objectContaining({ data }));
 });
 
-test('loads all days on the device again when the user has chosen other calendars', async () => {
+test.each([
+  ['at once', 'wifi'],
+  ['when the connection is back', 'none'],
+])('after a choice of other calendars, loads all days on the device again %s', async (_when, type) => {
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await openAgenda();
   find('.show-more-top-btn')[0]?.click();
@@ -545,7 +548,10 @@ test('loads all days on the device again when the user has chosen other calendar
   const calendars = [own, { ...own, calendarId: 'c2', name: 'Visits' }];
   for (let load = 0; load < 2; load++) await network.answer('Calendar/calendars', { calendars });
   await press('Visits');
+  Object.assign(app, { network: { type } });
   await press('Save');
+  Object.assign(app, { network: { type: 'wifi' } });
+  app.events.trigger('network:changed');
   const getStarts = () =>
     network.sent
       .filter(({ url }) => url.includes('getEvents'))

@@ -52,6 +52,8 @@ export class CalendarDataProvider {
   readonly #start = new LatestLoad();
   readonly #keptDays = new KeptDays();
   #backEnd?: CalendarBackEnd;
+  /** The days on the device are still those of the calendars that the user had chosen before. */
+  #isChoiceNew = false;
 
   constructor() {
     app.events.on('data:sync:success', (method, record, { relate, params }) => {
@@ -65,6 +67,7 @@ export class CalendarDataProvider {
       if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#loadAgain();
     });
     app.events.on('offline:tx:success', ({ tx }) => isForSeries(tx) && this.#loadAgain());
+    app.events.on('network:changed', () => this.#loadChosen());
   }
 
   get isInitialized(): boolean {
@@ -108,8 +111,15 @@ export class CalendarDataProvider {
   /** The user has chosen what the calendar shows. */
   applyChoice(): void {
     this.applyUserConfiguration();
-    // Without a connection, the device has no other days.
-    if (isOnline()) this.#loadAgain();
+    this.#isChoiceNew = true;
+    this.#loadChosen();
+  }
+
+  /** Without a connection, the device has no other days than those of the former choice. */
+  #loadChosen(): void {
+    if (!this.#isChoiceNew || !isOnline()) return;
+    this.#isChoiceNew = false;
+    this.#loadAgain();
   }
 
   /** Runs when the user signs out: late responses must not reach the next user. */
@@ -117,6 +127,7 @@ export class CalendarDataProvider {
     this.#start.drop();
     this.abortActiveRequests();
     this.#backEnd = undefined;
+    this.#isChoiceNew = false;
     this.#keptDays.forget();
     this.applyUserConfiguration();
   }
