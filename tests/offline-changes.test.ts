@@ -77,6 +77,8 @@ journey(
     await page.context().setOffline(false);
     await page.goto('/#Offline');
     await page.getByText('Some changes could not be sent').waitFor();
+    await page.getByRole('link', { name: 'Show changes' }).click();
+    await getTitle(page, 'Waiting changes').waitFor();
     await page.goto('/#Accounts/bakery/edit');
     await page.getByRole('button', { name: 'Save' }).click();
     const colleague = await signInAt(app.address, 'max');

@@ -140,7 +140,7 @@ export class StatusMonitor {
       level,
       messages: getLabelText(label),
       link: status.totalTransactions
-        ? { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' }
+        ? { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline/TxLog' }
         : undefined,
       // Another change may have been refused since the last alert.
       forceUpdate: true,
