@@ -22,7 +22,7 @@ import {
 import { listSentFields } from '../storage/log/waiting-changes';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
-import { announceLostLink } from './announcements';
+import { announceLoss, announceLostLink } from './announcements';
 import type { Arrivals } from './arrivals';
 import { findClosedFields } from './closed-fields';
 import { keepAsDraft } from './held-mails';
@@ -94,16 +94,23 @@ export class ChangeSender {
     return { ...outcome, refused: { ...refused, fields } };
   }
 
-  /** If the linked record was deleted in the meantime, tells the user. */
+  /** If one of the two records was deleted in the meantime, tells the user. */
   async #sendLink(row: LinkRow, record?: StoredRecord): Promise<PushOutcome> {
     try {
       const { isForSeries: isOfAll } = row._tx_updated_fields;
       return await (isOfAll ? this.#sendToSeries(row) : this.#sendThroughLink(row, {}, {}));
     } catch (error) {
-      const isLost = row._tx_action === LINK && isGone(error) && (await this.#isLinkedDeleted(row));
-      if (isLost && record) announceLostLink(record);
+      if (row._tx_action !== LINK || !isGone(error)) throw error;
+      if (!(await this.#isLinkedDeleted(row))) await this.#announceLostOwner(row);
+      else if (record) announceLostLink(record);
       throw error;
     }
+  }
+
+  async #announceLostOwner({ _tx_related_module: module, _tx_related_id: id }: LinkRow): Promise<void> {
+    const refusal = await this.#findRefusal(module, id);
+    const [owner] = refusal?.isGone ? await this.#storage.records.readRecordsByIds(module, [id]) : [];
+    if (owner) announceLoss(owner);
   }
 
   /** Adds a guest to all events of a series, or removes one. */

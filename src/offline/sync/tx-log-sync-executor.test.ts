@@ -767,6 +767,16 @@ test.each([
   },
 );
 
+test('the user is told that nothing was linked to a record that a colleague has deleted', async () => {
+  const show = vi.spyOn(app.alert, 'show').mockClear();
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+  await phone.layers.storage.changes.link({ module: 'Accounts', id: 'a1', link: 'contacts' }, 'c1');
+  await server.act('DELETE Accounts/a1');
+  await sync();
+  expect(await listWaiting()).toEqual([]);
+  expect(show.mock.calls).toMatchObject([['lost_records', { news: [{ id: 'a1' }] }]]);
+});
+
 test('a record that a colleague has deleted leaves every screen, and the user is told what was lost', async () => {
   const show = vi.spyOn(app.alert, 'show');
   const onChange = vi.fn();
