@@ -37,7 +37,9 @@ journey('a user repeats a meeting, then changes and deletes the whole series', a
   await page.goto(`/#Meetings/${ids[0]}/edit`);
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('button', { name: 'Delete All Recurrences' }).click();
-  await page.getByText('This record is gone, or you may not see it.').first().waitFor();
+  // Back skips the other event that was open.
+  await getTitle(page, 'Global Search').waitFor();
+  expect(await colleague.ids('GET Meetings', query)).toEqual([]);
 });
 
 journey(

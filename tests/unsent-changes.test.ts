@@ -86,7 +86,11 @@ journey(
     await page.getByText('Your session expired.').waitFor();
     await app.recover();
     await signIn(page, 'max');
+    const signedOut = page.waitForResponse(/oauth2\/logout/);
     await answer(page, 'Cancel');
+    await signedOut;
+    // The login screen is drawn again. Nobody types as quickly as a test.
+    await page.reload();
     await enter(page, 'sally');
     await expect.poll(() => page.getByLabel('Last name').inputValue()).toBe('Nightingale');
     await expect.poll(() => readName(app.address)).toBe('Mill');
@@ -129,6 +133,9 @@ journey(
   async ({ app, page }) => {
     await enter(page, 'sally');
     await getTitle(page, 'Global Search').waitFor();
+    // The form opens without a network.
+    await page.goto('/#Accounts/dairy');
+    await getTitle(page, 'Dairy').waitFor();
     await rename(page, 'Bakery', 'Mill');
     const lin = await signInAt(app.address, 'lin');
     await lin.send('PUT Accounts/bakery', { body: { name: 'Smithy' } });
