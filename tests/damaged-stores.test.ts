@@ -3,6 +3,7 @@ import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { damageFile } from './device-store.ts';
 import { enter, getTitle, journey, signIn } from './journey.ts';
+import { declineSignIn } from './sign-in.ts';
 
 const Accounts = [{ id: 'bakery', name: 'Bakery' }];
 
@@ -31,7 +32,7 @@ journey('waiting changes outlive damaged settings, and still belong to their use
   await page.goto('/');
   await signIn(page, 'max');
   await page.getByText('Changes of another user').waitFor();
-  await answer(page, 'Cancel');
+  await declineSignIn(page);
   await enter(page, 'sally');
   const lin = await signInAt(app.address, 'lin');
   await expect.poll(async () => (await lin.send('GET Accounts/bakery')).body.name).toBe('Mill');

@@ -17,3 +17,14 @@ export async function enter(app: Page | FrameLocator, userName?: string): Promis
   await signIn(app, userName);
   await skipSetup(app);
 }
+
+/**
+ * Decides not to sign in, because changes of another user wait. After that, the login screen is drawn again: nobody types as
+ * quickly as a test.
+ */
+export async function declineSignIn(page: Page): Promise<void> {
+  const signedOut = page.waitForResponse(/oauth2\/logout/);
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel', exact: true }).click();
+  await signedOut;
+  await page.reload();
+}

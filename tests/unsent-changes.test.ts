@@ -4,6 +4,7 @@ import { signInAt } from '../server/test-client.ts';
 import type { App } from '../src/framework/app.ts';
 import { readAllStores } from './device-store.ts';
 import { enter, getTitle, journey, noteRequests, signIn } from './journey.ts';
+import { declineSignIn } from './sign-in.ts';
 
 const Accounts = [
   { id: 'bakery', name: 'Bakery' },
@@ -55,7 +56,7 @@ journey(
     // The question stays until the user answers it.
     await page.getByText('Changes of another user').waitFor();
     await page.reload();
-    await answer(page, 'Cancel');
+    await declineSignIn(page);
     await enter(page, 'sally');
     await expect.poll(() => readName(app.address)).toBe('Mill');
 
@@ -86,11 +87,7 @@ journey(
     await page.getByText('Your session expired.').waitFor();
     await app.recover();
     await signIn(page, 'max');
-    const signedOut = page.waitForResponse(/oauth2\/logout/);
-    await answer(page, 'Cancel');
-    await signedOut;
-    // The login screen is drawn again. Nobody types as quickly as a test.
-    await page.reload();
+    await declineSignIn(page);
     await enter(page, 'sally');
     await expect.poll(() => page.getByLabel('Last name').inputValue()).toBe('Nightingale');
     await expect.poll(() => readName(app.address)).toBe('Mill');
