@@ -195,6 +195,11 @@ export class Component extends ElementOwner {
     this.unbind();
     // This also removes the DOM events.
     this.$el.remove();
+    this.releaseData();
+  }
+
+  /** Forgets the data. A component that goes on working with it, such as a form that is being saved, does this afterwards. */
+  protected releaseData(): void {
     this.model = undefined;
     this.collection = undefined;
     this.context = undefined;

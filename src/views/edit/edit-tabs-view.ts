@@ -3,9 +3,9 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
-import type { ViewAction, ViewSlot } from '../../ui/container/view-definition';
+import type { ViewAction, ViewDefinition, ViewSlot } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { type EditView, getEditForm } from './edit-view';
+import { EditView } from './edit-view';
 import { revealFirstError } from './field-errors';
 import { copyForDuplicate } from './new-record';
 import { onStart } from './unsaved-form';
@@ -19,11 +19,12 @@ export abstract class EditTabsView extends SwitchContainerView {
   override className = 'view__edit-tabs';
   override viewSwitcher: SwitchContainerView['viewSwitcher'] = SwitchContainerView.SwitcherTypes.TABS;
 
+  /** The form of the record. */
   #form?: EditView;
 
   /** The other tabs can change values of the record, too. */
   override events(own?: DomEvents): DomEvents {
-    return super.events({ ...onStart(() => getEditForm(this)?.unsaved?.begin()), ...own });
+    return super.events({ ...onStart(() => this.#form?.unsaved?.begin()), ...own });
   }
 
   override initialize(options: SwitchContainerOptions): void {
@@ -46,9 +47,13 @@ export abstract class EditTabsView extends SwitchContainerView {
     if (!this.#isReadOnly) super.createSwitcher();
   }
 
-  /** The form of the record. It can still be saving after the screen has closed. */
+  override createView(definition: ViewDefinition): TarvoView {
+    const child = super.createView(definition);
+    if (child instanceof EditView) this.#form = child;
+    return child;
+  }
+
   getEditView(): EditView {
-    this.#form = getEditForm(this) ?? this.#form;
     if (!this.#form) throw new Error('The screen is not drawn yet.');
     return this.#form;
   }

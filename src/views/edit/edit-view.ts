@@ -735,15 +735,18 @@ export class EditView extends RecordView implements ActionHandlers {
   protected override _dispose(): void {
     this.#leaveGuard.end();
     if (this.#draft) app.drafts?.write();
-    const { model, context } = this;
     super._dispose();
-    const end = () => this.unsaved?.end();
+  }
+
+  /** A save goes on without the screen. The form keeps its record until the save has ended. */
+  protected override releaseData(): void {
+    const release = () => {
+      this.unsaved?.end();
+      super.releaseData();
+    };
     const saving = this.#saver?.running;
-    if (saving) {
-      // It goes on without the screen.
-      Object.assign(this, { model, context });
-      saving.then(end, end);
-    } else end();
+    if (saving) saving.then(release, release);
+    else release();
   }
 }
 

@@ -82,7 +82,7 @@ export class UnsavedForm extends UnsavedRecord {
   /** Entered after each load, until the user has decided about it. */
   proposal?: Proposal;
   readonly #form: EnteringForm;
-  /** The form itself loses it when it closes, possibly before an answer arrives. */
+  /** Here, the fields find what the server has. */
   readonly #context: Context;
   /** Stops filtering answers before they reach the record. */
   readonly end: () => void;

@@ -237,12 +237,8 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     for (const item of this.collection.models) await progress.save(item);
   }
 
-  /** The form can still be saving them. */
-  protected override _dispose(): void {
-    const { collection, context } = this;
-    super._dispose();
-    Object.assign(this, { collection, context });
-  }
+  /** The form saves the line items, and can go on with that without the screen. */
+  protected override releaseData(): void {}
 
   // Keeping them when the screen is closed
 
