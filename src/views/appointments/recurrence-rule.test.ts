@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { repeatedDays } from '../../../server/crm/series.ts';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
 import { checkRule, completeRule, followStart, MovingRule, toRecordValues, toRule } from './recurrence-rule';
@@ -20,6 +21,8 @@ test.each<[string, Attributes, Attributes]>([
   expect(completeRule(rule)).toEqual(values);
 });
 
+const DAY = 24 * 60 * 60 * 1000;
+const each = (...days: number[]) => ({ repeat_selector: 'Each', repeat_days: days.map(String) });
 const monthly = { repeat_type: 'Monthly', repeat_selector: 'On', repeat_unit: 'Mon' };
 
 test.each<[string, Attributes, start: string, Attributes]>([
@@ -54,7 +57,8 @@ test.each<[string, Attributes, start: string, Attributes]>([
   ],
   ['one on the first Monday', { ...monthly, repeat_ordinal: 'first' }, '2026-07-28', {}],
 ])('the rule of %s that moves from Monday, 27 July, to %3$s', (_event, rule, start, values) => {
-  expect(followStart(rule, new Date(2026, 6, 27, 12).toISOString(), `${start}T23:00`)).toEqual(values);
+  const monday = new Date(2026, 6, 27, 12).toISOString();
+  expect({ ...rule, ...followStart(rule, monday, `${start}T23:00`) }).toEqual({ ...rule, ...values });
 });
 
 test.each([
@@ -90,7 +94,48 @@ test.each([
     const record: Attributes = { ...series, ...toRecordValues(rule) };
     expect([record.repeat_dow, record.repeat_until]).toEqual(stored);
     expect(toRule(record)).toMatchObject(seen);
-    expect(followStart(record, date_start, start)).toEqual({ repeat_dow, repeat_until });
+    expect(followStart(record, date_start, start)).toMatchObject({ repeat_dow, repeat_until });
+  },
+);
+
+const firstMonday = { repeat_selector: 'On', repeat_ordinal: 'first', repeat_unit: 'Mon' };
+
+test.each<[place: string, start: string, rule: Attributes, days: string]>([
+  ['Australia/Sydney', '2027-02-01T09:00', {}, '02-01 03-01 04-01 05-01'],
+  ['Australia/Sydney', '2027-02-01T09:00', { repeat_type: 'Yearly' }, '02-01 02-01 02-01 02-01'],
+  ['Asia/Kolkata', '2027-02-01T00:30', each(1), '02-01 03-01 04-01 05-01'],
+  ['Asia/Kolkata', '2027-02-03T00:30', each(3, 15), '02-03 02-15 03-03 03-15'],
+  ['America/Los_Angeles', '2027-01-15T17:00', each(15), '01-15 02-15 03-15 04-15'],
+  ['America/Los_Angeles', '2027-02-01T17:00', firstMonday, '02-01 03-01 04-05 05-03'],
+  // Never misses a month, although the next day is the 31st in the user's profile.
+  ['America/Los_Angeles', '2027-01-30T17:00', {}, '01-30 02-27 03-30 04-29'],
+  ['America/Los_Angeles', '2027-01-31T17:00', {}, '01-31 02-28 03-31 04-30'],
+  ['America/Los_Angeles', '2027-01-31T12:00', {}, '01-31 03-31 05-31 07-31'],
+])(
+  'an event in %s at %s, whose user has a profile in London, repeats with %j on %s',
+  (place, start, days, seen) => {
+    onTestFinished(() => void vi.unstubAllEnvs());
+    vi.stubEnv('TZ', place);
+    startApp({ user: { preferences: { timezone: 'Europe/London' } } });
+    const series = { ...weekly, repeat_type: 'Monthly', repeat_selector: 'None', repeat_count: 4, ...days };
+    const getDays = (record: Attributes) =>
+      [0, ...repeatedDays(record, 'Europe/London')]
+        .map((count) => new Date(Date.parse(`${start}Z`) + count * DAY).toISOString().slice(5, 10))
+        .join(' ');
+    const create = (date_start: string) => ({ date_start, ...toRecordValues({ ...series, date_start }) });
+    const record = create(new Date(start).toISOString());
+    expect(getDays(record)).toBe(seen);
+    expect({ ...record, ...toRecordValues(toRule(record)) }).toEqual(record);
+
+    // The user moves the series to noon, and back.
+    const move = (former: Attributes, date_start: string) => ({
+      ...former,
+      ...followStart(former, former.date_start, date_start),
+      date_start,
+    });
+    const atNoon = create(new Date(`${start.slice(0, 10)}T12:00`).toISOString());
+    expect(getDays(move(record, atNoon.date_start))).toBe(getDays(atNoon));
+    expect(move(atNoon, record.date_start)).toEqual(record);
   },
 );
 

@@ -1,4 +1,4 @@
-import { isEqual, omit, pick } from 'lodash-es';
+import { intersection, isEqual, omit, pick } from 'lodash-es';
 import {
   RepeatEndTypes,
   type RepeatFieldName,
@@ -6,11 +6,10 @@ import {
   RepeatSelector,
   RepeatType,
 } from '../../fields/recurrence/repeat-fields';
-import { app } from '../../framework/app';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import { isEmptyValue } from '../../framework/utils/objects';
-import { toWallTime } from '../../framework/utils/wall-time';
+import { ORDINALS, toPhoneDay, toPhoneDays, toProfileDays, WEEKDAYS } from './profile-days';
 import { getSelectors, getVisibleRepeatFields } from './visible-repeat-fields';
 
 /** The fields of a rule that the server stores. */
@@ -35,28 +34,7 @@ export function completeRule(rule: Attributes): Attributes {
   return isWeekdayMissing && start ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
 }
 
-/** The server repeats an event on days in the time zone of the user's profile. The phone can be in another one. */
-function toDay(moment: unknown): Date {
-  return toWallTime(new Date(String(moment)), app.user.getPreference('timezone'));
-}
-
-/** By how many days the calendar of the user's profile is ahead of the phone's when an event starts: -1, 0 or 1. */
-function getLead(start: unknown): number {
-  const [there = 0, here = 0] = [toDay(start), toWallTime(new Date(String(start)))].map((day) =>
-    Math.floor(day.getTime() / DAY),
-  );
-  return there - here || 0;
-}
-
-function addDays(day: unknown, count: number): unknown {
-  const time = Date.parse(String(day)) + count * DAY;
-  return Number.isNaN(time) ? day : new Date(time).toISOString().slice(0, 10);
-}
-
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-const DAY = 24 * 60 * 60 * 1000;
-const WEEK = 7 * DAY;
-const ORDINALS = ['first', 'second', 'third', 'fourth'];
+const WEEK = 7 * 24 * 60 * 60 * 1000;
 
 /** The values that fit a day, by the fields with which a rule names its days. */
 const DAY_VALUES: Partial<Record<RepeatFieldName, (day: Date) => unknown[]>> = {
@@ -70,25 +48,33 @@ const DAY_VALUES: Partial<Record<RepeatFieldName, (day: Date) => unknown[]>> = {
   },
 };
 
+const DAY_FIELDS = ['repeat_selector', 'repeat_until', ...Object.keys(DAY_VALUES)];
+
 /**
- * Moves the rule with the first event. Returns the values that change: none if the rule names other days than that of
- * the former start, or several.
+ * Moves a record's rule with the first event. The user still sees the same days, unless the rule names only that of the
+ * former start.
  */
-export function followStart(rule: Attributes, former: unknown, start: unknown): Attributes {
+export function followStart(record: Attributes, former: unknown, start: unknown): Attributes {
+  const rule = toRule({ ...record, date_start: former });
+  const values = toRecordValues({ ...rule, ...getDaysOf(start, rule), date_start: start });
+  const names: string[] = [record, rule, values].flatMap(getVisibleRepeatFields);
+  return pick(values, intersection(DAY_FIELDS, names));
+}
+
+/** Names the day of the start in the same way as a rule. Returns nothing if the rule names others than its first event. */
+function getDaysOf(start: unknown, rule: Attributes): Attributes {
   const values: Attributes = {};
   for (const name of getVisibleRepeatFields(rule)) {
     const valuesOf = DAY_VALUES[name];
     if (!valuesOf) continue;
-    const [before = [], after = []] = [former, start].map((moment) => valuesOf(toDay(moment)));
-    if (!before.includes(String(rule[name]))) return {};
-    values[name] = after.includes(rule[name]) ? rule[name] : after[0];
+    const [before = [], after = []] = [rule.date_start, start].map((moment) => valuesOf(toPhoneDay(moment)));
+    const value = String(rule[name]);
+    if (!before.includes(value)) return {};
+    const day = after.includes(value) ? value : after[0];
+    values[name] = Array.isArray(rule[name]) ? [day] : day;
   }
-  const { repeat_until: until } = rule;
-  // The user still sees the same last day.
-  return until ? { ...values, repeat_until: addDays(until, getLead(start) - getLead(former)) } : values;
+  return values;
 }
-
-const DAY_FIELDS = ['repeat_type', 'repeat_selector', 'repeat_until', ...Object.keys(DAY_VALUES)];
 
 /**
  * Lets a rule follow each new start of its series. Always begins with the rule that the user has chosen, so that it is
@@ -96,46 +82,34 @@ const DAY_FIELDS = ['repeat_type', 'repeat_selector', 'repeat_until', ...Object.
  */
 export class MovingRule {
   #chosen: Attributes = {};
+  #former: unknown;
   #moved?: Attributes;
 
-  /** Returns the values that change. The start may be empty until the user has chosen another one. */
+  /** Returns the days of the rule. The start may be empty until the user has chosen another one. */
   follow(rule: Attributes, former: unknown, start: unknown): Attributes {
-    const days = pick(rule, DAY_FIELDS);
-    if (!isEqual(days, this.#moved)) this.#chosen = { ...days, date_start: former };
-    const values = start ? followStart(this.#chosen, this.#chosen.date_start, start) : {};
-    this.#moved = { ...days, ...values };
-    return values;
+    const days = pick(rule, ['repeat_type', ...DAY_FIELDS]);
+    if (!isEqual(days, this.#moved)) [this.#chosen, this.#former] = [days, former];
+    this.#moved = start ? { ...this.#chosen, ...followStart(this.#chosen, this.#former, start) } : days;
+    return this.#moved;
   }
 }
 
-function moveWeekdays(weekdays: unknown[], count: number): string[] {
-  return weekdays.map((day) => String((Number(day) + count + 7) % 7));
-}
-
-/**
- * Converts the record's values to a rule. The server sends lists as text, and the days of the user's profile, where it can
- * already be the next day when the event starts.
- */
+/** Converts the record's values to a rule with the days that the user sees. The server sends lists as text. */
 export function toRule(values: Attributes): Attributes {
-  const { date_start: start, repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
-  const lead = getLead(start);
-  return {
+  const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
+  return toPhoneDays({
     ...DEFAULTS,
     ...values,
     repeat_days: days && typeof days === 'string' ? days.split(',') : days,
-    repeat_dow: typeof weekdays === 'string' ? moveWeekdays([...weekdays], -lead) : weekdays,
-    repeat_until: addDays(until, -lead),
+    repeat_dow: typeof weekdays === 'string' ? [...weekdays] : weekdays,
     repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
-  };
+  });
 }
 
 /** Converts the rule to the record's values. Resets unused ones, so that nothing of an earlier rule stays in effect. */
 export function toRecordValues(rule: Attributes): Attributes {
-  const names = isRepeating(rule) ? getVisibleRepeatFields(rule) : [];
-  const { date_start: start, repeat_dow: weekdays, repeat_until: until } = rule;
-  const lead = getLead(start);
-  const repeat_dow = Array.isArray(weekdays) ? moveWeekdays(weekdays, lead) : weekdays;
-  const values: Attributes = { ...rule, repeat_dow, repeat_until: addDays(until, lead) };
+  const values = toProfileDays(rule);
+  const names = isRepeating(rule) ? getVisibleRepeatFields(values) : [];
   return Object.fromEntries(
     STORED.map((name) => [
       name,

@@ -1,0 +1,85 @@
+import { isEqual, isMatch } from 'lodash-es';
+import { RepeatSelector } from '../../fields/recurrence/repeat-fields';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { toWallTime } from '../../framework/utils/wall-time';
+
+const DAY = 24 * 60 * 60 * 1000;
+export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+export const ORDINALS = ['first', 'second', 'third', 'fourth'];
+
+const LAST_DAY = { repeat_selector: RepeatSelector.ON, repeat_ordinal: 'last', repeat_unit: 'Day' };
+
+export function toPhoneDay(moment: unknown): Date {
+  return toWallTime(new Date(String(moment)));
+}
+
+/** The server repeats an event on days in the time zone of the user's profile. The phone can be in another one. */
+function toProfileDay(moment: unknown): Date {
+  return toWallTime(new Date(String(moment)), app.user.getPreference('timezone'));
+}
+
+/** By how many days the calendar of the user's profile is ahead of the phone's when an event starts: -1, 0 or 1. */
+function getLead(start: unknown): number {
+  const [there = 0, here = 0] = [toProfileDay(start), toPhoneDay(start)].map((day) =>
+    Math.floor(day.getTime() / DAY),
+  );
+  return there - here || 0;
+}
+
+/** Converts a rule with the days that the user sees. */
+export function toProfileDays(rule: Attributes): Attributes {
+  const { date_start: start, repeat_selector: selector } = rule;
+  const lead = getLead(start);
+  const moved = moveDays(rule, lead);
+  const isNamed = selector === RepeatSelector.EACH || selector === RepeatSelector.ON;
+  if (!lead || isNamed || !isLastOfMonth(start)) return moved;
+  // The same day would be another one in shorter months, or miss them.
+  return lead < 0 || toProfileDay(start).getUTCDate() === 31 ? { ...moved, ...LAST_DAY } : moved;
+}
+
+/** Converts a rule with the days of the user's profile. */
+export function toPhoneDays(rule: Attributes): Attributes {
+  const { date_start: start } = rule;
+  const lead = getLead(start);
+  const isSameDay = lead && isMatch(rule, LAST_DAY) && isLastOfMonth(start);
+  return moveDays(isSameDay ? { ...rule, repeat_selector: RepeatSelector.NONE } : rule, -lead);
+}
+
+function isLastOfMonth(start: unknown): boolean {
+  return new Date(toProfileDay(start).getTime() + DAY).getUTCDate() === 1;
+}
+
+/** Names the same days in a calendar that is ahead by -1, 0 or 1 days. */
+function moveDays(rule: Attributes, lead: number): Attributes {
+  if (!lead) return rule;
+  const { repeat_dow: weekdays, repeat_until: until } = rule;
+  return {
+    ...rule,
+    repeat_dow: Array.isArray(weekdays) ? weekdays.map((day) => String(moveWeekday(day, lead))) : weekdays,
+    repeat_until: moveDate(until, lead),
+    ...moveDaysOfMonth(rule, lead),
+  };
+}
+
+function moveDate(date: unknown, lead: number): unknown {
+  const time = Date.parse(String(date)) + lead * DAY;
+  return Number.isNaN(time) ? date : new Date(time).toISOString().slice(0, 10);
+}
+
+function moveWeekday(day: unknown, lead: number): number {
+  return (Number(day) + lead + 7) % 7;
+}
+
+function moveDaysOfMonth(rule: Attributes, lead: number): Attributes {
+  const { repeat_selector: selector, repeat_days: days, repeat_ordinal: ordinal, repeat_unit: unit } = rule;
+  if (selector === RepeatSelector.EACH && Array.isArray(days)) {
+    // The day before the first one has another date each month.
+    if (lead < 0 && isEqual(days, ['1'])) return LAST_DAY;
+    return { repeat_days: days.map((day) => String(((Number(day) + lead + 30) % 31) + 1)) };
+  }
+  if (selector !== RepeatSelector.ON) return {};
+  if (unit !== 'Day') return { repeat_unit: WEEKDAYS[moveWeekday(WEEKDAYS.indexOf(String(unit)), lead)] };
+  const names = ['last', ...ORDINALS];
+  return { repeat_ordinal: names[names.indexOf(String(ordinal)) + lead] ?? ordinal };
+}
