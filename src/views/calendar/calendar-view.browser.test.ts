@@ -477,6 +477,25 @@ test('keeps loaded days without a connection, and says that other days need one'
   await expect.poll(() => find('.calendar-list [data-id=sent]')).toHaveLength(1);
 });
 
+test.each([
+  [true, 1],
+  [false, 0],
+])(
+  'without a connection, a new call is in the calendar if that is switched on: %s',
+  async (selected, count) => {
+    await openCalendar({ ...own, selected });
+    await network.answer('getEvents', { data: [event('visit', 9, 10)] });
+    app.network.type = 'none';
+    const values = { id: 'new', date_start: today.hour(11).toISOString(), assigned_user_id: app.user.id };
+    app.data.trigger('data:sync:success', 'create', app.data.createBean('Calls', values), {}, {});
+    const visit = app.data.createBean('Calls', { id: 'visit', name: 'Tour' });
+    app.data.trigger('data:sync:success', 'update', visit, {}, {});
+    find('[aria-label=Refresh]')[0]?.click();
+    await expect.poll(() => find('.calendar-list [data-id=visit]')[0]?.textContent).toContain('Tour');
+    expect(find('.calendar-list [data-id=new]')).toHaveLength(count);
+  },
+);
+
 test('an activity that changes in a list keeps the times that the list does not know', async () => {
   await openCalendar({ ...own, end_field: 'date_end' });
   await network.answer('getEvents', { data: [event('visit', 9, 11)] });

@@ -14,6 +14,8 @@ export interface CalendarBackEnd {
   applyConfiguration(): void;
   /** The modules that the calendar can show if the user has access to them. */
   getCandidateModules(): string[];
+  /** Whether the user wants to see their own activities of a module. */
+  showsOwn(module: string): boolean;
   loadActivities(period: Period, modules: string[], query: string): Promise<LoadedActivities>;
   getDateFieldsNames(module: string): DateFields | undefined;
 }

@@ -195,9 +195,10 @@ export class CalendarDataProvider {
     const known = pickBy({ name: 'name', date_start, date_end }, (name) => isKnown(record, name));
     const values = mapValues(known, (name) => String(attributes[name] ?? ''));
     const noTimes = isDeleted && { date_start: '', date_end: '' };
-    const isOwn = !isDeleted && attributes.assigned_user_id === app.user.id;
+    const isAdded =
+      !isDeleted && attributes.assigned_user_id === app.user.id && this.#backEnd?.showsOwn(module);
     this.#keptDays
-      .change({ id: String(id), _module: module, ...values, ...noTimes }, isOwn)
+      .change({ id: String(id), _module: module, ...values, ...noTimes }, isAdded)
       .catch((error) => logError('A change was not kept', error));
   }
 

@@ -32,17 +32,17 @@ export class KeptDays {
 
   /**
    * Applies a change by the user, until the days are loaded again. What isn't given stays as it is. An activity without times
-   * is removed.
+   * is removed, and one that no day has yet is only added if it belongs to the shown calendars.
    */
   async change(
     changed: Partial<CalendarActivity> & Pick<CalendarActivity, 'id' | '_module'>,
-    isOwn: boolean,
+    isAdded = false,
   ): Promise<void> {
     const days = await this.#open();
     if (!days) return;
     const isSame = ({ id, _module }: CalendarActivity) => id === changed.id && _module === changed._module;
     const former = [...days.values()].flat().find(isSame);
-    if (!former && !isOwn) return;
+    if (!former && !isAdded) return;
     const { activity, start, end } = toSpan({ name: '', originalItem: {}, ...former, ...changed });
     for (const [day, activities] of days) {
       const isOfDay = start < calendar.addDays(day, 1).valueOf() && end >= day;

@@ -58,6 +58,10 @@ export class LegacyCalendarProvider implements CalendarBackEnd {
     return Object.keys(modulesConfig);
   }
 
+  showsOwn(): boolean {
+    return true;
+  }
+
   getDateFieldsNames(module: string): DateFields | undefined {
     return modulesConfig[module];
   }

@@ -86,6 +86,10 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     return modules.filter((module) => !nonCalendarableModules.includes(module));
   }
 
+  showsOwn(module: string): boolean {
+    return this.#calendars[MY].some((calendar) => calendar.selected && calendar.module === module);
+  }
+
   getDateFieldsNames(module: string): DateFields | undefined {
     const calendar = this.#allCalendars.find((each) => each.module === module);
     if (!calendar) return undefined;
