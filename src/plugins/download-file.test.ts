@@ -7,6 +7,8 @@ test.each([
   ['attachment; filename=oven.pdf; size=1', 'oven.pdf'],
   ["attachment; filename*=UTF-8''%C3%96fen%20%28neu%29.pdf", 'Öfen (neu).pdf'],
   ["attachment; filename*=UTF-8'en'Baker's%20oven%20line.pdf", "Baker's oven line.pdf"],
+  ['attachment; filename="Ã\u0096fen \\"neu\\".pdf"; size=1', 'Öfen neu.pdf'],
+  ['attachment; filename="Öfen "neu".pdf"', 'Öfen neu.pdf'],
   ['attachment', ''],
   [null, ''],
 ])('%s names the file "%s"', (disposition, name) => {

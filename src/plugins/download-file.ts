@@ -105,7 +105,20 @@ export function saveFile(file: File): void {
 
 /** The file name that the server suggests for a download. */
 export function readFileName(disposition: string | null): string {
-  const [, mark, value = ''] = disposition?.match(/filename(\*?)=("[^"]*"|[^;]*)/i) ?? [];
+  // The name itself can have quotes, with or without a backslash.
+  const [, mark, value = ''] = disposition?.match(/filename(\*?)=(".*?"(?=\s*(?:;|$))|[^;]*)/i) ?? [];
   // With the asterisk the name is encoded, and follows its character set and language: UTF-8'en'
-  return mark ? decodeURIComponent(value.replace(/^[^']*'[^']*'/, '')) : value.replaceAll('"', '').trim();
+  return mark
+    ? decodeURIComponent(value.replace(/^[^']*'[^']*'/, ''))
+    : readBytes(value.replace(/\\?"/g, '').trim());
+}
+
+/** Browsers read each byte of a header as a character, but servers write names in UTF-8. */
+function readBytes(text: string): string {
+  try {
+    const bytes = Uint8Array.from(text, (character) => character.charCodeAt(0));
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return text;
+  }
 }
