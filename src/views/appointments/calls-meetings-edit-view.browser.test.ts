@@ -206,11 +206,12 @@ test.each([
   const record = app.data.createBean('Meetings', { id: 'm1' });
   duplicateRecord({}, record);
   const series = { repeat_interval: 1, repeat_selector: '', repeat_count: 3 };
-  await network.answer('Meetings/m1', { ...stored, ...series, ...rule });
+  await network.answer('Meetings/m1', { ...stored, ...series, ...rule, send_invites: true });
   await expect
     .poll(() => getForm().model?.toJSON({ fields: ['invitees'] }))
     .toMatchObject({ users: { add: [{ id: 'u1' }] } });
   expect(getForm().model?.has('repeat_parent_id')).toBe(false);
+  expect(getForm().model?.get('send_invites')).toBe(false);
 
   getForm().model?.set('send_invites', true);
   getForm().save();

@@ -5,6 +5,8 @@ import { isRepeating, toRecordValues } from './recurrence-rule';
 /** Completes a copy of a call or meeting. The copy of a later event starts its own series. */
 export function completeAppointment(copy: TarvoBean, source: TarvoBean): void {
   copy.unset('repeat_parent_id');
+  // Guests only get mails that the user has asked for.
+  copy.set('send_invites', false);
   if (!isRepeating(copy.attributes)) copy.set(toRecordValues(copy.attributes));
   inviteGuestsOf(source, copy);
 }
