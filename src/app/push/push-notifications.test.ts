@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import * as userCache from '../../login/user-cache';
 import { startApp } from '../../test-app';
 import { keepSignOut } from './kept-sign-out';
 import { PushNotifications, PushStatus } from './push-notifications';
@@ -10,7 +11,7 @@ let network: FakeNetwork;
 
 beforeEach(() => {
   network = startApp({ user: { id: 'sally' } });
-  Object.assign(app, { isNative: true, started: true });
+  Object.assign(app, { isNative: true, started: true, userCache });
   app.supportedFeatures = { ...app.supportedFeatures, pushNotifications: true };
   Object.assign(answers, { getUserPermission: true, getDeviceToken: 'new-token' });
   vi.stubGlobal('window', {
@@ -127,6 +128,16 @@ test.each<[what: string, isAnswered: boolean, stored: boolean]>([
     expect(app.cache.get('userpref:hash')).toBe('newest');
   },
 );
+
+test('notifications that were turned off stay off, even if the connection ends after the save', async () => {
+  Object.assign(app, { network: { type: 'wifi' } });
+  app.user.setPreference('on_mention', true);
+  const saving = new PushNotifications().saveKorvelSettings({ on_mention: false });
+  await network.answer('me/preferences', { on_mention: false, _hash: 'new' });
+  await (await network.next('/me?')).fail('error');
+  await saving;
+  expect(app.cache.get('user')).toMatchObject({ _hash: 'new', preferences: { on_mention: false } });
+});
 
 test("an extension's functions get the phone's events once, however often the service starts", async () => {
   const listeners: ((event: unknown) => void)[] = [];

@@ -6,7 +6,7 @@ import type { LocalNotification } from '../../plugins/device-services';
 import { callNative, listenToNative } from '../../plugins/native-bridge';
 import type { PushEvent } from '../../plugins/native-calls';
 import { logError } from '../logger';
-import { updateAuthStore, withholdHashes } from '../start-up/auth-store';
+import { withholdHashes } from '../start-up/auth-store';
 import { sendKeptSignOut } from './kept-sign-out';
 import { openNotification } from './open-notification';
 
@@ -231,11 +231,18 @@ export class PushNotifications {
     const save = new Promise<void>((resolve, reject) => {
       app.user.updatePreferences(preferences, (error) => (error ? reject(error) : resolve()));
     });
-    await save.finally(readUser).catch((error: unknown) => {
-      const isSaved = (isOn: boolean, name: string) => Boolean(app.user.getPreference(name)) === isOn;
-      // Perhaps only the response got lost.
-      if (!every(preferences, isSaved)) throw error;
-    });
+    // The user service doesn't take over what was turned off, and the server may not answer again.
+    const takeOver = () => {
+      for (const [name, isOn] of Object.entries(preferences)) app.user.setPreference(name, isOn);
+    };
+    await save
+      .then(takeOver)
+      .finally(readUser)
+      .catch((error: unknown) => {
+        const isSaved = (isOn: boolean, name: string) => Boolean(app.user.getPreference(name)) === isOn;
+        // Perhaps only the response got lost.
+        if (!every(preferences, isSaved)) throw error;
+      });
   }
 
   showLocalNotification({ title = '', body = '', data, id = '', delay = 0 }: LocalNotification): void {
@@ -257,5 +264,5 @@ export class PushNotifications {
 async function readUser(): Promise<void> {
   if (!app.api.isAuthenticated()) return;
   const error = await new Promise((resolve) => app.user.load(resolve));
-  if (error) updateAuthStore();
+  if (error) app.userCache.saveUser();
 }
