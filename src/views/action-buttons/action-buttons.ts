@@ -142,6 +142,8 @@ export const actionButtons = {
 
   /** Runs the steps one by one. Runs none of them if only the web client supports one. */
   async handleButtonActions(button: ActionButton, model: TarvoBean, view: TarvoView): Promise<void> {
+    // What is known of the run is kept with the drafts of forms.
+    if (!(await app.areas.loadForUser('forms'))) return;
     const run = ButtonRun.start(button.buttonId, model);
     // The user has left the record, and come back before the button was done.
     if (run.isRunning) {
@@ -152,10 +154,9 @@ export const actionButtons = {
       });
       return;
     }
-    run.isRunning = true;
-    await runSteps(button, { model, view, run }).finally(() => {
-      run.isRunning = false;
-    });
+    await run.during(() => runSteps(button, { model, view, run }));
+    if (!run.isUnfinished) ButtonRun.end(button.buttonId, model);
+    app.drafts?.write();
   },
 };
 
@@ -186,7 +187,7 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
       if (button.stopOnError) return;
     }
   }
-  if (!hasFailed) ButtonRun.end(button.buttonId, model);
+  if (!hasFailed) run.finish();
 }
 
 /** Whether a step only opens something, where the user does the rest. If they try again, they need it again. */

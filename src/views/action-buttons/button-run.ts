@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { findUndone } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { Drafts } from '../edit/drafts';
+import { NOWHERE } from '../edit/lost-texts';
 import { readValues, refresh } from './save-values';
 
 /** What the app remembers of a step until the button has run to its end. */
@@ -17,7 +17,7 @@ export interface ButtonStep {
   newId?: string;
   /**
    * The values of a save without an answer. The server may have them. If they were calculated again, a text that is added
-   * to another one would be there twice.
+   * to another one would be there twice. A letter has none, but may exist, too.
    */
   sent?: Attributes;
 }
@@ -25,56 +25,87 @@ export interface ButtonStep {
 /** Who taps again this soon after a failure wants the rest, in milliseconds. Later, the app asks. */
 const RETRY_TIME = 10 * 60_000;
 
+/** What is known of a run, as plain data. */
+interface RunData {
+  steps: Record<string, ButtonStep>;
+  /** The fields that the steps have set, as they were before and as the server has stored them. */
+  before: Attributes;
+  saved: Attributes;
+  lastTap: number;
+}
+
 /**
  * The run of a button on a record. It ends when all steps have succeeded: after a failure, another tap goes on with the
- * rest, and neither creates nor changes anything twice. It outlives the record's screen, which the app closes for a sync
- * or when the session ends.
+ * rest, and neither creates nor changes anything twice. The app keeps it like a draft, so it outlives the record's screen
+ * and the app itself.
  */
 export class ButtonRun {
-  static readonly #runs = new Drafts<ButtonRun>();
+  static readonly #running = new Set<RunData>();
 
-  isRunning = false;
   /** The server's version as the user saw it when they tapped the button, with what its steps have saved. */
   seen: Attributes;
-  readonly #steps = new Map<string, ButtonStep>();
-  /** The fields that the steps have set, as they were before and as the server has stored them. */
-  #before: Attributes = {};
-  #saved: Attributes = {};
-  #lastTap = 0;
+  readonly #data: RunData;
 
-  constructor(seen: Attributes = {}) {
+  constructor(seen: Attributes = {}, data: RunData = { steps: {}, before: {}, saved: {}, lastTap: 0 }) {
     this.seen = seen;
+    this.#data = data;
   }
 
-  /** Returns the run that a failure has interrupted. */
+  /** Returns the run that a failure or the end of the app has interrupted. */
   static find(...button: [buttonId: string, model: TarvoBean]): ButtonRun | undefined {
     const [user, place] = getPlace(...button);
-    return ButtonRun.#runs.getAll(user).get(place);
+    // Only `start` stores this.
+    const data = app.drafts?.getAll(user).get(place)?.parts as RunData | undefined;
+    return data && new ButtonRun({}, data);
   }
 
   /** Goes on with an interrupted run, or starts one. */
   static start(...button: [buttonId: string, model: TarvoBean]): ButtonRun {
     const run = ButtonRun.find(...button) ?? new ButtonRun();
-    ButtonRun.#runs.keep(...getPlace(...button), run);
+    const [, { module }] = button;
+    const draft = { ...NOWHERE, otherModules: [module], values: {}, labels: {}, parts: run.#data };
+    app.drafts?.keep(...getPlace(...button), draft);
     return run;
   }
 
   static end(...button: [buttonId: string, model: TarvoBean]): void {
-    ButtonRun.#runs.take(...getPlace(...button));
+    app.drafts?.take(...getPlace(...button));
+  }
+
+  get isRunning(): boolean {
+    return ButtonRun.#running.has(this.#data);
+  }
+
+  /** Another tap is ignored meanwhile. */
+  async during(work: () => Promise<void>): Promise<void> {
+    ButtonRun.#running.add(this.#data);
+    await work().finally(() => ButtonRun.#running.delete(this.#data));
+  }
+
+  /** Whether another tap has to know something of this one. */
+  get isUnfinished(): boolean {
+    return Object.values(this.#data.steps).some(({ isDone, newId, sent }) => isDone || newId || sent);
+  }
+
+  /** All steps have succeeded. */
+  finish(): void {
+    this.#data.steps = {};
   }
 
   getStep(id: string): ButtonStep {
-    const step = this.#steps.get(id) ?? {};
-    this.#steps.set(id, step);
+    const { steps } = this.#data;
+    const step = steps[id] ?? {};
+    steps[id] = step;
     return step;
   }
 
   /** Notes the version before a step has set some fields, and everything that this has changed on the server. */
   noteSave(fields: string[], before: Attributes, effects: Attributes): void {
+    const data = this.#data;
     // The server may also have calculated what an earlier step had set.
-    const news = pick(effects, [...fields, ...Object.keys(this.#saved)]);
-    this.#before = { ...pick(before, fields), ...this.#before };
-    this.#saved = { ...this.#saved, ...pick(before, fields), ...news };
+    const news = pick(effects, [...fields, ...Object.keys(data.saved)]);
+    data.before = { ...pick(before, fields), ...data.before };
+    data.saved = { ...data.saved, ...pick(before, fields), ...news };
   }
 
   /**
@@ -82,15 +113,16 @@ export class ButtonRun {
    * back. Then the button begins again, with all of its steps. Returns false if the user doesn't want to go on.
    */
   async resume(model: TarvoBean, seen: Attributes): Promise<boolean> {
-    const server = await readValues(model, Object.keys(this.#saved));
-    const versions = { own: this.#saved, server, seen: [this.#before] };
+    const { before, saved, steps } = this.#data;
+    const server = await readValues(model, Object.keys(saved));
+    const versions = { own: saved, server, seen: [before] };
     const isUndone = findUndone(versions, (name) => model.getFieldDefinition(name)?.type).length > 0;
     const isRestWanted = !isUndone && (await this.#askForRest());
     if (isRestWanted === undefined) return false;
-    this.#lastTap = Date.now();
+    this.#data.lastTap = Date.now();
     if (!isRestWanted) {
-      for (const step of this.#steps.values()) step.isDone = false;
-      [this.#before, this.#saved] = [{}, {}];
+      for (const step of Object.values(steps)) step.isDone = false;
+      Object.assign(this.#data, { before: {}, saved: {} });
       await refresh(model);
     }
     this.seen = { ...seen, ...server };
@@ -99,8 +131,9 @@ export class ButtonRun {
 
   /** After a while, the same tap can be about something new: a case that was opened again needs another letter. */
   async #askForRest(): Promise<boolean | undefined> {
-    const isBegun = [...this.#steps.values()].some(({ isDone }) => isDone);
-    if (!isBegun || Date.now() - this.#lastTap < RETRY_TIME) return true;
+    const { steps, lastTap } = this.#data;
+    const isBegun = Object.values(steps).some(({ isDone }) => isDone);
+    if (!isBegun || Date.now() - lastTap < RETRY_TIME) return true;
     const buttonLabels = ['LBL_MOBILE_BUTTON_REPEAT', 'LBL_MOBILE_BUTTON_REST'].map((label) =>
       app.lang.get(label),
     );
@@ -109,4 +142,4 @@ export class ButtonRun {
 }
 
 const getPlace = (buttonId: string, { module, id }: TarvoBean) =>
-  [app.user.get('id'), `${module} ${id} ${buttonId}`] as const;
+  [app.user.get('id'), `button ${module} ${id} ${buttonId}`] as const;

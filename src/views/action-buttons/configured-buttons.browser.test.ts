@@ -6,6 +6,7 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { listOf, membersOf, recordsOf } from '../../framework/utils/members';
+import { readDevice, restart, startOnPhone } from '../edit/test-phone';
 import {
   openForm,
   read,
@@ -303,6 +304,31 @@ test.each([
       status,
     });
   }
+});
+
+test.each([
+  ['has made a letter', { method: 'PUT', path: 'Cases/*' }, 'We have sent a letter', [1]],
+  // The app tells the user where to look before it makes another one.
+  ['has asked for a letter', { path: 'DocumentMerge/merge' }, '"sent":{}', [0, 1]],
+])('a button that %s goes on after the phone has closed the app', async (...row) => {
+  const [_what, request, noted, letters] = row;
+  await startOnPhone('buttons');
+  vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
+  const before = await getCase();
+  await failOnServer({ ...request, silent: true, times: 1 });
+  const readNotes = async () => String(JSON.parse(await readDevice())[0][0]?.content);
+  void pressMore('Send a letter and close');
+  await expect.poll(readNotes).toContain(noted);
+  await restart();
+  vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
+  for (const count of letters) {
+    await pressMore('Send a letter and close');
+    expect((await getCase()).letters - before.letters).toBe(count);
+    const alerts = document.querySelector('#alerts')?.textContent;
+    expect(alerts?.includes('may have done it')).toBe(!count);
+  }
+  expect(await getCase()).toMatchObject({ notes: 1, status: 'Closed' });
+  await expect.poll(readNotes).toBe('undefined');
 });
 
 test.each([

@@ -174,6 +174,7 @@ function isStored(record: TarvoBean, name: string): boolean {
 async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: ButtonStep): Promise<void> {
   step.newId ??= generateUUID();
   record.newId = step.newId;
+  await app.drafts?.write();
   const quotes = record.module === 'Quotes' ? await app.areas.load('quotes') : undefined;
   if (quotes && isCopyOf(source, record)) await quotes.saveCopiedQuote(record, () => save(record));
   else {

@@ -55,11 +55,16 @@ export const updateRecord: ActionHandler = async (properties, { model, view, run
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
+  step.sent = values;
+  await app.drafts?.write();
   try {
     await saveUnseen(model, values, run, isConverted ? source : undefined);
+    step.sent = undefined;
   } catch (error) {
-    if (!(error instanceof HttpError && isUnclear(error))) throw error;
-    step.sent = values;
+    if (!(error instanceof HttpError && isUnclear(error))) {
+      step.sent = undefined;
+      throw error;
+    }
     // If the server can't be asked now, the next attempt does it.
     if (!(await hasArrived(model, run, step).catch(() => false))) throw error;
     takeFailureText();

@@ -12,8 +12,8 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Draft, KeptDraft, KeptForm } from './drafts';
 
-/** No form opens there. */
-const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
+/** The place of a draft that opens no screen. */
+export const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
 
 /** The labels of the fields in which the user has written one of these values. A removed field no longer has a label. */
 export function labelTexts(record: TarvoBean, values: Attributes, before: Attributes = {}): Draft['labels'] {
