@@ -6,7 +6,8 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { buildCallRoute } from '../../plugins/call-route';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
-import { duplicateRecord, editSeries } from '../actions/dynamic-forms';
+import { duplicateRecord } from '../actions/duplicate-record';
+import { editSeries } from '../actions/edit-series';
 import type { EditView } from '../edit/edit-view';
 import appointments from '.';
 import { CallsMeetingsEditView } from './calls-meetings-edit-view';
@@ -107,11 +108,15 @@ test.each([
 ])('a series whose first event was deleted opens with %s', async (_which, next) => {
   const weekly = { ...stored, repeat_type: 'Weekly', repeat_count: 3 };
   await editSeries({}, app.data.createBean('Meetings', weekly));
+  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
+  await network.answer('Meetings/m0', { error: 'not_found' }, 404);
+  await network.answer('Meetings/m1', {}, 500);
+  await expect.poll(() => form.hasFailed).toBe(true);
+  form.$('.edit__retry').trigger('click');
   await network.answer('Meetings/m0', { error: 'not_found' }, 404);
   await network.answer('Meetings/m1', { ...weekly, repeat_parent_id: next });
   const first = { ...weekly, id: next || 'm1', repeat_parent_id: '' };
   if (next) await network.answer('Meetings/m2', first);
-  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
   expect(form.overlayIsShown).toBeFalsy();
   expect(app.alert.getAll().size).toBe(0);
   form.model?.set('location', 'Room 2');

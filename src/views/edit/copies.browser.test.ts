@@ -7,7 +7,7 @@ import { membersOf } from '../../framework/utils/members';
 import { TarvoView } from '../../ui/tarvo-view';
 import type { ButtonStep } from '../action-buttons/button-run';
 import { createRecord } from '../action-buttons/create-record';
-import { duplicateRecord } from '../actions/dynamic-forms';
+import { duplicateRecord } from '../actions/duplicate-record';
 import appointments from '../appointments';
 import noteForm from '../note-form';
 import opportunityForm from '../opportunity-form';

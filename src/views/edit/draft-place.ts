@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { toPlain } from '../../framework/records/remembered-values';
-import type { Opening } from '../actions/dynamic-forms';
 import type { DraftPlace } from './drafts';
+import type { Opening } from './openings';
 
 /**
  * The place of the next screen among those on top of the current one, which tells their drafts apart. The screen keeps it

@@ -5,7 +5,7 @@ import { MixedBeanCollection } from '../../framework/records/mixed-bean-collecti
 import type { Attributes } from '../../framework/records/model';
 import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
-import type { Opening } from '../actions/dynamic-forms';
+import type { Opening } from './openings';
 import { getPartId, type SentLists } from './sent-parts';
 import { getFormerValues, type Unfinished } from './unfinished';
 import type { FileOperation } from './unsaved-form';

@@ -5,7 +5,7 @@ import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
 import { lastRequest, requests, type SentRequest } from '../../framework/records/test-app';
 import { read } from '../../ui/layout/test-screens';
-import { duplicateRecord } from '../actions/dynamic-forms';
+import { duplicateRecord } from '../actions/duplicate-record';
 import { TasksEditView } from './tasks-edit-view';
 import {
   FIELDS,

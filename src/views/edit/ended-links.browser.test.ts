@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
-import { duplicateRecord } from '../actions/dynamic-forms';
+import { duplicateRecord } from '../actions/duplicate-record';
 import { openForm, read, sendAsColleague, startWithServer, waitForForm } from './test-server-form';
 
 /*

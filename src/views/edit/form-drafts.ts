@@ -7,13 +7,13 @@ import { app } from '../../framework/app';
 import { fromPlain } from '../../framework/records/remembered-values';
 import { answerInTime } from '../../framework/utils/answer-in-time';
 import { membersOf } from '../../framework/utils/members';
-import { openStored } from '../actions/dynamic-forms';
 import { asIfEntered } from './as-if-entered';
 import type { DraftStore } from './draft-store';
 import { Drafts, type KeptDraft } from './drafts';
 import { releaseFiles } from './form-files';
 import type { GuardedScreen } from './leave-guard';
 import { canOpen, handOutClosedForms } from './lost-texts';
+import { openStored } from './openings';
 import { readTypedText } from './typed-text';
 
 declare module '../../app/stores/settings-store' {

@@ -10,7 +10,7 @@ import { createFileStore } from '../../offline/storage/test-storage';
 import { ComingValues } from '../../ui/coming-values';
 import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
-import { duplicateRecord } from '../actions/dynamic-forms';
+import { duplicateRecord } from '../actions/duplicate-record';
 import appointments from '../appointments';
 import quotes from '../quotes';
 import { convertToQuote } from '../quotes/conversions';

@@ -11,7 +11,7 @@ import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
 import { canDuplicate } from '../actions/conditions';
 import { canBeQuoted, convertToQuote } from '../actions/convert-records';
-import { duplicateRecord } from '../actions/dynamic-forms';
+import { duplicateRecord } from '../actions/duplicate-record';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
 import { TestDevice } from './simulation/test-device';

@@ -4,7 +4,7 @@ import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { editSeries } from '../actions/dynamic-forms';
+import { editSeries } from '../actions/edit-series';
 import appointments from '../appointments';
 import { getEnd } from '../appointments/appointment-times';
 import quotes from '../quotes';

@@ -11,7 +11,9 @@ import { TasksEditView } from '../edit/tasks-edit-view';
 import { SelectionListView } from '../pickers/selection-list-view';
 
 export { answerMail } from '../actions/answer-mail';
-export { createForPicker, duplicateRecord, editSeries } from '../actions/dynamic-forms';
+export { createForPicker } from '../actions/create-for-picker';
+export { duplicateRecord } from '../actions/duplicate-record';
+export { editSeries } from '../actions/edit-series';
 export { escalateRecord } from '../actions/escalate-record';
 export { getEditForm } from '../edit/edit-view';
 

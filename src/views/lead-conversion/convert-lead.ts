@@ -11,6 +11,7 @@ import { RecordCardView } from '../detail/record-card-view';
 import { ConversionDraft } from './conversion-draft';
 import { ConversionPlan } from './conversion-plan';
 import { CONVERTED, ConversionRun, type Converter, readRecord } from './conversion-run';
+import { openStepForm } from './lead-conversion-step-view';
 
 const LEAD_ALERT = 'convertion_warning';
 
@@ -55,8 +56,13 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
   });
 }
 
-/** Opens it again after the app has closed it. */
-export async function reopenConversion(id: string): Promise<void> {
+/** Opens the conversion again after the phone has closed the app, or the form for one of its new records. */
+export function continueConversion(leadId: string, module: string, place: number): Promise<void> {
+  return module === 'Leads' ? reopenConversion(leadId) : openStepForm(module, place);
+}
+
+/** Opens the screen again after the app has closed it. */
+async function reopenConversion(id: string): Promise<void> {
   const reload = () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true });
   await openConversion({ module: 'Leads', id }, { onConverted: reload, refreshLead: reload });
 }

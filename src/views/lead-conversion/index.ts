@@ -4,8 +4,7 @@ import { dupeItemProvider } from './dupe-check-list-view';
 import { LeadConversionView } from './lead-conversion-view';
 import './lead-conversion.css';
 
-export { convertLead, reopenConversion } from './convert-lead';
-export { openStepForm } from './lead-conversion-step-view';
+export { continueConversion, convertLead } from './convert-lead';
 
 const leadConversion: Area = {
   views: [{ baseType: 'lead-conversion', cmp: LeadConversionView }],

@@ -1,0 +1,96 @@
+import { awaitAnswer } from '../../framework/api/await-answer';
+import { HttpError } from '../../framework/api/http-error';
+import type { RequestHandle } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { Endpoint } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import type { ActionView } from '../../ui/record-actions/record-action';
+import { getNextPlace } from '../edit/draft-place';
+import { tellOfRefusal } from './dynamic-forms';
+
+/** The events of a series that is being edited as a whole. */
+export interface OpenedSeries {
+  /** The first event, which has the rule. */
+  modelId: string;
+  /** The event from which the form was opened. */
+  laterEventId?: string;
+}
+
+/** Opens the first event of a series, to edit all of its events. */
+export async function editSeries(_view: ActionView, { module, id, attributes }: TarvoBean): Promise<void> {
+  const { repeat_parent_id: first } = attributes;
+  await openSeries(module, { modelId: String(first || id), laterEventId: first ? id : undefined });
+}
+
+export async function openSeries(module: string, series: OpenedSeries, formerPlace?: number): Promise<void> {
+  if (!app.acl.hasAccess('edit', module)) {
+    tellOfRefusal('ERR_EDIT_REFUSED', module);
+    return;
+  }
+  const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
+  if (!view) return;
+  const place = formerPlace ?? getNextPlace();
+  const { modelId, laterEventId } = series;
+  const model = app.data.createBean(module, { id: modelId });
+  if (laterEventId) model.setOption({ endpoint: readFirst(model, laterEventId), isServerFirst: true });
+  app.controller.loadScreen({
+    view,
+    baseType: 'edit',
+    module,
+    isDynamic: true,
+    context: new Context({
+      ...series,
+      place,
+      module,
+      model,
+      isParentRecurrence: true,
+      opening: { module, series },
+    }).prepare(),
+    openAgain: () => openSeries(module, series, place),
+    headerConfig: {
+      title: app.lang.get('LBL_EDIT_ALL_RECURRENCES'),
+      save: true,
+      cancel: true,
+      mainMenu: false,
+    },
+  });
+}
+
+/**
+ * Loads the first event of a series. If somebody has deleted it, another one has become the first, and the server's version of
+ * the later event names that.
+ */
+function readFirst(record: TarvoBean, laterEventId: string): Endpoint {
+  const { id: formerId } = record;
+  return (method, _record, { params, apiOptions }, callbacks) => {
+    let request!: RequestHandle;
+    const read = (id?: string) => {
+      // Whatever the app learns about a deleted event no longer concerns the form.
+      record.set({ id }, { silent: true });
+      return awaitAnswer((heard) => {
+        request = app.api.records(method, record.module, { id }, params, heard, apiOptions);
+      });
+    };
+    const find = async () => {
+      try {
+        return await read(formerId);
+      } catch (error) {
+        if (!(error instanceof HttpError && error.isGone)) throw error;
+      }
+      const later = await read(laterEventId);
+      const { repeat_parent_id: first } = membersOf(later);
+      return first ? read(String(first)) : later;
+    };
+    const finish = (answer: unknown) => {
+      // From now on, the form is about this event.
+      record.setOption({ endpoint: undefined, isServerFirst: undefined });
+      callbacks.success(answer, request);
+    };
+    find()
+      .then(finish, callbacks.error)
+      .finally(() => callbacks.complete(request));
+    return request;
+  };
+}

@@ -1,0 +1,40 @@
+import { continueComment, type OpenedComment } from '../../fields/commentlog/commentlog-field';
+import { app } from '../../framework/app';
+import { continueForm, type OpenedForm } from '../actions/dynamic-forms';
+import { type OpenedSeries, openSeries } from '../actions/edit-series';
+import type { SavedFilter } from '../filters/saved-filter';
+import type { OpenedPost } from '../posts/write-post';
+
+declare module '../../framework/records/context' {
+  interface ContextAttributes {
+    /** The place of a form among those on top of the current screen. */
+    place?: number;
+    opening?: Opening;
+  }
+}
+
+/**
+ * What has opened a screen on top of another one, as plain data. One member says what the user is doing there. Without any, it is
+ * the form of a new record. Phones have this from earlier versions of the app, so the members keep their names.
+ */
+export interface Opening extends OpenedForm {
+  module: string;
+  series?: OpenedSeries;
+  /** The id of a lead that is being converted. The screen is the conversion itself, or the form for one of its new records. */
+  conversion?: string;
+  post?: OpenedPost;
+  comment?: OpenedComment;
+  filter?: Partial<SavedFilter>;
+}
+
+/** Opens a screen again that was open when the phone closed the app. Each area knows how its own screens return. */
+export async function openStored(opening: Opening, place: number): Promise<unknown> {
+  const { module, series, conversion, post, comment, filter, ...form } = opening;
+  if (series) return openSeries(module, series, place);
+  if (conversion)
+    return (await app.areas.load('leadConversion')).continueConversion(conversion, module, place);
+  if (post) return (await app.areas.load('posts')).continuePost(post);
+  if (comment) return continueComment(module, comment);
+  if (filter) return (await app.areas.load('filterEditors')).continueFilter(filter);
+  return continueForm(module, form);
+}
