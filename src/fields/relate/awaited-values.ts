@@ -1,4 +1,4 @@
-import { isEqual, omit, partition, pick, uniq, without } from 'lodash-es';
+import { isEmpty, isEqual, omit, partition, pick, uniq, without } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
@@ -14,7 +14,27 @@ import { completeValue } from '../../framework/records/unset-values';
 import { canChangeCurrency } from '../currency/choose-currency';
 
 /** What chosen records have given to the one in a form, and the values that it had before. */
-const given = new WeakMap<TarvoBean, { values: Attributes; before: Attributes }>();
+export interface GivenValues {
+  values: Attributes;
+  before: Attributes;
+}
+
+const given = new WeakMap<TarvoBean, GivenValues>();
+
+/** As plain data, which has no undefined values. */
+export function describeGiven(record: TarvoBean): GivenValues | undefined {
+  const { values, before } = given.get(record) ?? {};
+  if (!values || isEmpty(values)) return undefined;
+  return {
+    values,
+    before: Object.fromEntries(Object.keys(values).map((name) => [name, before?.[name] ?? null])),
+  };
+}
+
+/** The values of a draft come from the same records as before. */
+export function noteGiven(record: TarvoBean, former: GivenValues | undefined): void {
+  if (former) given.set(record, former);
+}
 
 /** What a form takes from a chosen record, as plain data. */
 export interface AwaitedPart {

@@ -124,7 +124,9 @@ test.each<
 );
 
 test('a service ends later if its duration was being typed', async () => {
-  await openForm('PurchasedLineItems/purchased-item-5/edit');
+  const address = 'PurchasedLineItems/purchased-item-5';
+  await sendAsColleague('PUT', address, { service_start_date: '2026-10-09' });
+  await openForm(`${address}/edit`);
   type('service_duration_value', '2');
   const { record } = await leaveAndReturn();
   expect(record.get('service_end_date')).toBe('2028-10-08');
@@ -170,8 +172,8 @@ test.each([
 });
 
 /** Chooses a product, of which the phone only has the name. Returns its price. */
-async function chooseProduct(): Promise<number> {
-  const product = recordsOf(await read('ProductTemplates')).at(-1);
+async function chooseProduct(place = -1): Promise<number> {
+  const product = recordsOf(await read('ProductTemplates')).at(place);
   const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
   const views = screen instanceof TarvoView ? screen.getAllViews() : [];
   const fields = views.flatMap((view) => [...view.fields.values()]);
@@ -195,9 +197,18 @@ test.each<[what: string, getAddress: () => Promise<string>]>([
   await pause();
   const price = await chooseProduct();
   await leaveAndReturn();
-  const { form, record } = await leaveAndReturn();
-  const getItem = () => form.parts?.records?.find(({ module }) => /Items|Products/.test(module)) ?? record;
-  await expect.poll(() => numbers(getItem(), 'discount_price')).toEqual([price]);
+  let returned = await leaveAndReturn();
+  const readPrice = () => {
+    const items = returned.form.parts?.records ?? [];
+    const item = items.find(({ module }) => /Items|Products/.test(module)) ?? returned.record;
+    return item.get('discount_price');
+  };
+  await expect.poll(() => Number(readPrice())).toBe(price);
+  returned = await leaveAndReturn();
+  document.querySelector<HTMLElement>('.tab + .tab')?.click();
+  // The price of the next product has yet to arrive. This one isn't taken for it.
+  await chooseProduct(-2);
+  expect(Number(readPrice())).not.toBe(price);
 });
 
 /** Taps buttons one after the other. */

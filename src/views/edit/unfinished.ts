@@ -1,5 +1,11 @@
 import { isEmpty, omit, pick } from 'lodash-es';
-import { type AwaitedPart, AwaitedValues } from '../../fields/relate/awaited-values';
+import {
+  type AwaitedPart,
+  AwaitedValues,
+  describeGiven,
+  type GivenValues,
+  noteGiven,
+} from '../../fields/relate/awaited-values';
 import type { Field } from '../../framework/components/field';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
@@ -15,6 +21,8 @@ export interface Unfinished {
   chosen?: { field: string; records: unknown };
   /** What was still to come from chosen records. */
   awaited: AwaitedPart[];
+  /** What the next choice replaces, or takes back. */
+  given?: GivenValues;
 }
 
 /** The form of the record. */
@@ -28,8 +36,9 @@ export function describeUnfinished(record: TarvoBean): Unfinished | undefined {
   const { replaced: all, chosen } = getUnentered(record);
   const replaced = copyAttributes(omit(all, Object.keys(record.getCollectionFields(all))));
   const awaited = AwaitedValues.describe(record);
-  if (isEmpty(replaced) && !chosen && !awaited.length) return undefined;
-  return { replaced, chosen: chosen && { ...chosen, records: toPlain(chosen.records) }, awaited };
+  const given = describeGiven(record);
+  if (isEmpty(replaced) && !chosen && !awaited.length && !given) return undefined;
+  return { replaced, chosen: chosen && { ...chosen, records: toPlain(chosen.records) }, awaited, given };
 }
 
 /** The values that the record itself had, without what was to come. */
@@ -52,7 +61,8 @@ export function finish(
   { values, unfinished }: { values: Attributes; unfinished?: Unfinished },
 ): void {
   if (!unfinished) return;
-  const { replaced, chosen, awaited } = unfinished;
+  const { replaced, chosen, awaited, given } = unfinished;
+  noteGiven(record, given);
   enterAsUser(record, () => {
     record.set(pick(values, Object.keys(replaced)));
     if (chosen) form.getField(chosen.field)?.enterChosen?.(recordsFromPlain(chosen.records));

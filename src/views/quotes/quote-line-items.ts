@@ -3,7 +3,14 @@ import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
-import { type AwaitedPart, AwaitedValues, awaitRelated } from '../../fields/relate/awaited-values';
+import {
+  type AwaitedPart,
+  AwaitedValues,
+  awaitRelated,
+  describeGiven,
+  type GivenValues,
+  noteGiven,
+} from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
@@ -47,6 +54,7 @@ interface RecordDraft {
   sentAlong?: Attributes[];
   /** What was still to come from a chosen product. Missing in drafts of earlier versions. */
   awaited?: AwaitedPart[];
+  given?: GivenValues;
 }
 
 interface ItemDraft extends RecordDraft {
@@ -479,8 +487,10 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 }
 
 /** The server may have got a new record already, and somebody else may have changed it since. */
-function enterValues(record: TarvoBean, { newId, conversion, values, sentAlong }: RecordDraft): TarvoBean {
+function enterValues(record: TarvoBean, draft: RecordDraft): TarvoBean {
+  const { newId, conversion, values, sentAlong, given } = draft;
   const isNew = record.isNew();
+  noteGiven(record, given);
   record.set(isNew ? values : omitSent(record, values, sentAlong));
   return Object.assign(record, { newId, conversion, sentAlong: isNew ? sentAlong : undefined });
 }
@@ -493,6 +503,7 @@ function describeRecord(record: TarvoBean): RecordDraft {
     conversion,
     sentAlong,
     awaited: AwaitedValues.describe(record),
+    given: describeGiven(record),
     values: copyAttributes(pick(attributes, getUnsavedFields(record))),
   };
 }
