@@ -72,7 +72,7 @@ function describeField(field: FieldDefinition, own: TarvoBean, server: TarvoBean
 }
 
 /** A value as the screens show it, in one line. */
-function writeValue(field: FieldDefinition, record: TarvoBean): string {
+export function writeValue(field: FieldDefinition, record: TarvoBean): string {
   const value = record.get(field.name);
   return formatValue(value, field, record).replace(/\s+/g, ' ').trim();
 }

@@ -16,6 +16,8 @@ interface ScreenDraft {
   values: Attributes;
   /** The labels of the texts that the user has written, by field. They can be copied if the screen is gone. */
   labels: Record<string, string>;
+  /** The same for new line items, each with its values. */
+  items?: string[];
   /** File operations for the next save, by field. */
   files: [field: string, operation: FileOperation][];
   /** What the screen keeps in its own format, such as what was entered next to a form's record. */

@@ -1,15 +1,18 @@
-import { isEmpty, isString, map, omit, pick, pickBy, union, uniqueId } from 'lodash-es';
+import { compact, isEmpty, isString, map, omit, pick, pickBy, union, uniq, uniqueId } from 'lodash-es';
 import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { readAddress } from '../../app/navigation/screen-address';
 import { canLoadModuleScreen } from '../../app/navigation/screen-checks';
+import { findShownField, writeValue } from '../../app/utils/describe-choice';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
-import { addInseparable } from '../../framework/components/panel-fields';
+import { addInseparable, getPanelFieldNames } from '../../framework/components/panel-fields';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { isTextType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
+import { isSameValue } from '../../framework/records/same-value';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isEmptyValue } from '../../framework/utils';
 import type { Draft, KeptDraft, KeptForm } from './drafts';
 
 /** The place of a draft that opens no screen. */
@@ -27,6 +30,18 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
   );
 }
 
+/** What the user has entered in a line item of a record, in one line. */
+export function describeItem(item: TarvoBean, record: TarvoBean): string {
+  const { module } = item;
+  const proposals = [app.data.createBean(module), record];
+  const isProposed = (name: string) => proposals.some((each) => isSameValue(each.get(name), item.get(name)));
+  const names = getPanelFieldNames(app.metadata.getView(module, 'edit')?.panels, module);
+  const entered = names.filter((name) => !isEmptyValue(item.get(name)) && !isProposed(name));
+  const fields = uniq(compact(entered.map((name) => findShownField(module, name))));
+  const texts = fields.map((field) => [getFieldLabel(field, module), writeValue(field, item)]);
+  return texts.flatMap(([label, text]) => (text ? `${label}: ${text}` : [])).join(', ');
+}
+
 /**
  * While the user writes in a field, an administrator can remove it, let a formula set it from now on, or close it to the
  * user. Shows these texts, so that the user can copy them, and returns the draft without them. An existing record also gets
@@ -35,7 +50,7 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
 export function handOutLostTexts(record: TarvoBean, draft: KeptForm): Draft {
   const { labels, editable, values, before, initial } = draft;
   const texts = Object.keys(labels).filter((name) => !canWrite(record, name));
-  handOutTexts({ ...draft, labels: pick(labels, texts) });
+  handOutTexts({ ...draft, labels: pick(labels, texts), items: [] });
   const closed = initial ? [] : editable.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
   const lost = union(texts, addInseparable(closed, Object.keys(values), record.module));
   return { ...draft, values: omit(values, lost), before: omit(before, lost) };
@@ -43,14 +58,16 @@ export function handOutLostTexts(record: TarvoBean, draft: KeptForm): Draft {
 
 /** An administrator can also remove the whole module, or the right to create its records. Then no form takes the draft. */
 export function handOutClosedForms(): void {
-  const isClosed = (draft: KeptDraft) => !isEmpty(draft.labels) && !canOpen(draft);
+  const isClosed = (draft: KeptDraft) => hasTexts(draft) && !canOpen(draft);
   showTexts(app.drafts?.takeAll(app.user.get('id'), isClosed) ?? []);
 }
 
 /** Shows the texts of a draft that has no form any more, or no field for them. */
 export function handOutTexts(draft: KeptDraft): void {
-  if (!isEmpty(draft.labels)) showTexts([{ ...draft, ...NOWHERE }]);
+  if (hasTexts(draft)) showTexts([{ ...draft, ...NOWHERE }]);
 }
+
+const hasTexts = ({ labels, items }: KeptDraft) => !isEmpty(labels) || !isEmpty(items);
 
 export function canOpen({ address, module, isNew }: KeptDraft): boolean {
   const isScreenThere = canLoadModuleScreen(readAddress(address).screenOptions ?? {});
@@ -62,7 +79,10 @@ function showTexts(drafts: KeptDraft[]): void {
   const key = uniqueId('lost_texts_');
   showLastingAlert(key, {
     messages: app.lang.get('ERR_OFFLINE_SYNC_NO_PLACE'),
-    list: drafts.flatMap(({ labels, values }) => map(labels, (label, name) => `${label}: ${values[name]}`)),
+    list: drafts.flatMap(({ labels, values, items = [] }) => [
+      ...map(labels, (label, name) => `${label}: ${values[name]}`),
+      ...items,
+    ]),
     isForCopying: true,
     readingTime: Infinity,
     onClosed: () => app.drafts?.write(),

@@ -154,6 +154,14 @@ test('the amount of a new deal follows its line items', async () => {
   const { form: same, record } = await leaveAndReturn();
   expect(numbers(same.parts?.records?.[0], 'quantity', 'likely_case')).toEqual([5, 500]);
   expect(record.get('amount')).toBe('500');
+  // An administrator can take the right to create deals away meanwhile.
+  await pause();
+  await restart('max', async () => {
+    app.user.set({ acl: { Opportunities: { create: 'no' } } });
+    await app.drafts?.comeBack();
+  });
+  const getAlerts = () => document.querySelector('#alerts')?.textContent;
+  await expect.poll(getAlerts).toMatch(/Line item: .*Total: €500.00, Quantity: 5/);
 });
 
 test.each([

@@ -25,7 +25,7 @@ import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
-import { labelTexts } from './lost-texts';
+import { describeItem, labelTexts } from './lost-texts';
 import { describeUnfinished, type FinishingForm, finish } from './unfinished';
 import { UnsavedRecord } from './unsaved-record';
 
@@ -433,6 +433,7 @@ export class UnsavedForm extends UnsavedRecord {
     );
     // The server uses this date to detect changes by other users.
     const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
+    const items = (parts?.hasChanges() && parts.records?.filter((item) => item.isNew())) || [];
     return {
       values,
       unfinished,
@@ -440,6 +441,9 @@ export class UnsavedForm extends UnsavedRecord {
       before: omitBy(pick(this.stored, Object.keys(values)), (_value, name) => this.isUnseen(name)),
       seen: this.#formerlySeen ?? this.stored ?? undefined,
       labels: labelTexts(this.record, values, before),
+      items: items.map(
+        (item) => `${app.lang.getModuleName(item.module)}: ${describeItem(item, this.record)}`,
+      ),
       editable: Object.keys(own).filter((name) => app.acl.hasAccessToModel('edit', this.record, name)),
       conversion: this.record.conversion,
       newId: this.newId,

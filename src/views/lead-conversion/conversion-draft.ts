@@ -1,8 +1,10 @@
 import { mapKeys, mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { listOf, membersOf } from '../../framework/utils/members';
 import { describePlace } from '../edit/draft-place';
 import type { DraftPlace, KeptDraft } from '../edit/drafts';
-import { canWrite, handOutTexts, labelTexts } from '../edit/lost-texts';
+import { canWrite, describeItem, handOutTexts, labelTexts } from '../edit/lost-texts';
 import type { ConversionModule } from './conversion-modules';
 import type { ConversionPlan, PlanData } from './conversion-plan';
 
@@ -60,12 +62,18 @@ export class ConversionDraft {
   }
 }
 
-/** The texts that the user has written for new records, and their labels. */
+/** The texts that the user has written for new records and their line items, and their labels. */
 function describeTexts(plan: ConversionPlan): Pick<KeptDraft, 'labels' | 'values' | 'otherModules'> {
   const otherModules = plan.modules.map(({ module }) => module);
   const texts = otherModules.map((module) => {
-    const values = plan.getEntered(module) ?? {};
-    const labels = labelTexts(app.data.createBean(module), values);
+    const entered = plan.getEntered(module) ?? {};
+    const record = app.data.createBean(module, entered);
+    const items = listItems(record);
+    const values = { ...entered, ...mapValues(items, (item) => describeItem(item, record)) };
+    const labels = {
+      ...labelTexts(record, entered),
+      ...mapValues(items, (item) => app.lang.getModuleName(item.module)),
+    };
     const name = app.lang.getModuleName(module);
     const addModule = (_value: unknown, field: string) => `${module}.${field}`;
     return {
@@ -81,4 +89,15 @@ function describeTexts(plan: ConversionPlan): Pick<KeptDraft, 'labels' | 'values
     labels: Object.assign({}, ...texts.map(({ labels }) => labels)),
     values: Object.assign({}, ...texts.map(({ values }) => values)),
   };
+}
+
+/** The line items that are created with the record, by their link and number. */
+function listItems(record: TarvoBean): Record<string, TarvoBean> {
+  const items = record.fieldsOfType('link').flatMap(({ name = '' }) =>
+    listOf(membersOf(record.get(name)).create).map((values, index) => {
+      const item = app.data.createRelatedBean(record, null, name, values);
+      return [`${name}.${index}`, item] as const;
+    }),
+  );
+  return Object.fromEntries(items);
 }

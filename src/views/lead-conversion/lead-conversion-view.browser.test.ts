@@ -91,6 +91,19 @@ test('gives users their texts back if somebody else has converted the lead while
   await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('Mill Ltd');
 });
 
+test('gives users back the line items of a deal that they may no longer create', async () => {
+  await open();
+  const { plan } = getWizard();
+  const create = [{ name: 'Oven', quantity: 3, likely_case: '1200.000000', currency_id: '-99' }];
+  plan.enter('Opportunities', plan.getNewRecord('Opportunities').set({ revenuelineitems: { create } }));
+  app.controller.clean({ disposeAll: true });
+  app.user.set({ acl: { Opportunities: { create: 'no' } } });
+  await open();
+  await expect
+    .poll(() => document.querySelector('#alerts')?.textContent)
+    .toContain('Line item: What is sold: Oven, Total: €1,200.00, Quantity: 3.00');
+});
+
 test('gives users their text back if its field has been removed while the screen was closed', async () => {
   const fields = app.metadata.getModule('Accounts')?.fields ?? {};
   fields.vat_c = { name: 'vat_c', type: 'varchar', vname: 'VAT number' };
