@@ -159,7 +159,10 @@ export interface ViewRequest {
   headerConfig?: HeaderConfig;
   /** A screen on top of another one, in which the user enters something, says how it is opened again. */
   openAgain?: OpenAgain;
-  /** It also opens again when the user comes back from a screen that they have opened there. */
+  /**
+   * The same request opens the screen again, also when the user comes back from another one that they have opened there. It has
+   * to consist of plain data.
+   */
   returnsWithBack?: boolean;
 }
 
@@ -174,6 +177,6 @@ interface CommonRequest {
 /** A request to open a screen without an address. */
 export type ScreenRequest =
   | ViewClass
-  | (ViewRequest & CommonRequest & { baseType?: string; module?: string })
+  | (ViewRequest & CommonRequest & Pick<LayoutDefinition, 'baseType' | 'module' | 'mixed'>)
   /** On a tablet, the second view goes to the list pane. */
   | ({ primary: ViewRequest; secondary?: ViewRequest; view?: undefined } & CommonRequest);

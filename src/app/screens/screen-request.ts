@@ -8,8 +8,9 @@ export function toScreenOptions(request: ScreenRequest): ScreenOptions & { layou
   const common = { isDynamic, fullScreen, applyMaskToList, isInitialLoadEnabled, action };
   const place: LayoutDefinition = fullScreen ? { fullScreen, appendTo: 'root' } : {};
   if (request.view) {
-    const { baseType, module } = request;
-    return { ...common, layouts: [{ ...toLayout(request), baseType, module, ...place }] };
+    const { baseType, module, mixed, returnsWithBack } = request;
+    const openAgain = returnsWithBack ? () => app.controller.loadScreen(request) : request.openAgain;
+    return { ...common, layouts: [{ ...toLayout(request), baseType, module, mixed, openAgain, ...place }] };
   }
   const primary = { ...toLayout(request.primary), ...place };
   const beside = app.isTablet && request.secondary ? [toLayout(request.secondary)] : [];

@@ -237,19 +237,15 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       filtersDef,
       useSavedFilters: !filtersDef,
     } satisfies ReportPart;
-    const { title } = this;
-    const openList = () =>
-      app.controller.loadScreen({
-        view,
-        isDynamic: true,
-        fullScreen: true,
-        module: reportModule,
-        initOptions,
-        headerConfig: { title, back: true },
-        openAgain: openList,
-        returnsWithBack: true,
-      });
-    openList();
+    app.controller.loadScreen({
+      view,
+      isDynamic: true,
+      fullScreen: true,
+      module: reportModule,
+      initOptions,
+      headerConfig: { title: this.title, back: true },
+      returnsWithBack: true,
+    });
   }
 
   // For extensions

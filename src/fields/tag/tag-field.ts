@@ -1,7 +1,6 @@
 import { sortBy } from 'lodash-es';
 import { normalizeTagFilterDef, type SelectedTag } from '../../app/utils/records';
 import { app } from '../../framework/app';
-import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
@@ -60,25 +59,22 @@ export class TagField extends SelectableListField {
     const tag = readTags(this.model.get(this.name))[index];
     const view = app.componentRegistry.getViewClass({ baseType: 'list', module: 'Search' });
     if (this.isEdit || !tag || !view) return;
-    const openList = () =>
-      app.controller.loadScreen({
-        view,
-        module: 'Search',
-        isDynamic: true,
-        fullScreen: true,
-        context: new Context({ module: 'Search', mixed: true }).prepare(),
-        initOptions: { tagFilter: [tag] },
-        headerConfig: {
-          back: true,
-          title: app.lang.get('LBL_MOBILE_GLOBAL_SEARCH'),
-          mainMenu: true,
-          rightMenu: true,
-          search: true,
-        },
-        openAgain: openList,
-        returnsWithBack: true,
-      });
-    openList();
+    app.controller.loadScreen({
+      view,
+      module: 'Search',
+      mixed: true,
+      isDynamic: true,
+      fullScreen: true,
+      initOptions: { tagFilter: [tag] },
+      headerConfig: {
+        back: true,
+        title: app.lang.get('LBL_MOBILE_GLOBAL_SEARCH'),
+        mainMenu: true,
+        rightMenu: true,
+        search: true,
+      },
+      returnsWithBack: true,
+    });
   }
 }
 

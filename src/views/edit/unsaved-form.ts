@@ -82,7 +82,7 @@ export class UnsavedForm extends UnsavedRecord {
   /** Entered after each load, until the user has decided about it. */
   proposal?: Proposal;
   readonly #form: EnteringForm;
-  /** Here, the fields find what the server has. */
+  /** Here, the fields find what the server has. A question about that can stay open longer than the form. */
   readonly #context: Context;
   /** Stops filtering answers before they reach the record. */
   readonly end: () => void;
