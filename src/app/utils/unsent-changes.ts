@@ -1,5 +1,9 @@
-import { compact } from 'lodash-es';
+import { compact, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import type { RecordReference } from '../../offline/sql/log-row';
+import { NO_LIMIT } from '../../offline/sql/statement';
 import { nameInSentence } from './names-in-sentences';
 import { sendWaitingChanges } from './send-waiting-changes';
 
@@ -11,11 +15,12 @@ const KEY = 'unsent_changes';
 interface Subject {
   module: string;
   id?: string;
+  attributes?: Attributes;
 }
 
 /**
- * Whether the server has all that the screens show of these records, including their line items. Sends what waits, and tells
- * the user if that doesn't help.
+ * Whether the server has all that the screens show of these records, including their line items, and of the customers whom they name. Sends
+ * what waits, and tells the user if that doesn't help.
  */
 export function checkSent(records: Subject[]): Promise<boolean> {
   return check(() => findUnsent(records), 'LBL_MOBILE_CHANGES_WAIT');
@@ -49,13 +54,40 @@ async function findUnsent(records: Subject[], field?: string): Promise<string | 
   const { log, records: stored } = app.offline?.storage ?? {};
   if (!log) return undefined;
   const find = async () => {
-    const unsent = await log.findUnsent(compact(records.map(({ id }) => id)), field);
-    for (const { module, id } of records) {
-      const isUnsent = id && (unsent.has(id) || (!field && (await log.hasUnsentParts({ module, id }))));
+    const customers = field ? [] : (await Promise.all(records.map(listCustomers))).flat();
+    const subjects = [...records, ...customers];
+    const unsent = await log.findUnsent(uniq(compact(subjects.map(({ id }) => id))), field);
+    for (const subject of subjects) {
+      const { module, id } = subject;
+      const hasParts = !field && records.includes(subject);
+      const isUnsent = id && (unsent.has(id) || (hasParts && (await log.hasUnsentParts({ module, id }))));
       if (isUnsent) return nameInSentence(app.data.createBean(module, await stored?.read(module, id)));
     }
     return undefined;
   };
   // Without the database, nothing can be sent from it either, and the server has the latest version.
   return find().catch(() => undefined);
+}
+
+/**
+ * The customers that the server can name in a document about a record: those in its fields, and its contacts. An account has too
+ * many of these for a letter.
+ */
+async function listCustomers({ module, id, attributes }: Subject): Promise<RecordReference[]> {
+  const stored = app.offline?.storage?.records;
+  if (!id || !stored) return [];
+  const record = app.data.createBean(module, { ...(await stored.read(module, id)), ...attributes });
+  const fields = [...record.fieldsOfType('relate'), ...record.fieldsOfType('parent')];
+  const named = fields.map(({ module: target, type_name = '', id_name = '' }) => ({
+    module: String(target ?? record.get(type_name)),
+    id: String(record.get(id_name) ?? ''),
+  }));
+  const hasContacts = ({ name }: FieldDefinition) =>
+    app.data.getRelatedModule(module, name) === 'Contacts' && stored.isKept(module, name);
+  const links = module === 'Accounts' ? [] : record.fieldsOfType('link').filter(hasContacts);
+  const contacts = await Promise.all(
+    links.map(({ name }) => stored.listRelated({ module, id, link: name }, { max_num: NO_LIMIT })),
+  );
+  const linked = contacts.flat().map((contact) => ({ module: 'Contacts', id: contact.id }));
+  return [...named, ...linked].filter((each) => each.id && ['Accounts', 'Contacts'].includes(each.module));
 }

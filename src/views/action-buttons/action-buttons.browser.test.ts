@@ -224,7 +224,8 @@ test('a button has no e-mail prepared from a record whose changes still wait on 
   setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
   await openCase();
   const log = { findUnsent: async (ids: string[]) => new Set(ids) };
-  Object.assign(app, { offline: { storage: { log, records: { read: async () => ({ name: 'Oven' }) } } } });
+  const records = { read: async () => ({ name: 'Oven' }), isKept: () => false };
+  Object.assign(app, { offline: { storage: { log, records } } });
   await page.getByRole('button', { name: 'Go' }).click();
   await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('waiting changes');
   expect(network.log.join()).not.toContain('evaluateEmailTemplate');
