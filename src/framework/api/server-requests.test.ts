@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startApp } from '../../test-app';
 import { app } from '../app';
+import type { RequestCallbacks } from './record-requests';
 import type { FakeNetwork } from './test-network';
 
 let network: FakeNetwork;
@@ -38,7 +39,6 @@ test('a change of a record that has left its link goes on as one request, which 
 test.each([
   ['a comment', 'read', 'Accounts', 'commentlog_link'],
   ['a line item of a quote', 'update', 'ProductBundles', 'products'],
-  ['a link to be removed', 'delete', 'Accounts', 'contacts'],
 ] as const)('%s is only looked for behind its link', async (_what, method, module, link) => {
   const error = vi.fn();
   app.api.relationships(method, module, { ...path, link }, {}, { error });
@@ -46,3 +46,27 @@ test.each([
   expect(error.mock.lastCall?.[0]).toMatchObject({ status: 404 });
   expect(network.log).toEqual([]);
 });
+
+test.each<[what: string, url: string, remove: (callbacks: RequestCallbacks) => unknown]>([
+  [
+    'record',
+    'Accounts/a1',
+    (callbacks) => app.api.records('delete', 'Accounts', { id: 'a1' }, {}, callbacks),
+  ],
+  [
+    'link',
+    'Accounts/a1/link/contacts/c1',
+    (callbacks) => app.api.relationships('delete', 'Accounts', path, {}, callbacks),
+  ],
+])(
+  'deleting a %s succeeds if it is gone, because the phone may have repeated the request',
+  async (_what, url, remove) => {
+    const [success, error] = [vi.fn(), vi.fn()];
+    remove({ success, error });
+    await network.answer(url, GONE, 404);
+    expect([success.mock.calls.length, error.mock.calls.length, network.log]).toEqual([1, 0, []]);
+    remove({ success, error });
+    await network.answer(url, { error: 'not_authorized' }, 403);
+    expect([success.mock.calls.length, error.mock.calls.length]).toEqual([1, 1]);
+  },
+);

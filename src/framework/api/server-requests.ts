@@ -52,10 +52,12 @@ export class ServerRequests implements RecordRequests {
     options?: RequestOptions,
   ): RequestHandle {
     if (params.recents) return this.#readRecents(omit(params, 'recents'), callbacks, options);
-    const { id } = membersOf(data);
-    const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
-    const request = { method, module, id: isString(id) ? id : undefined, data };
-    return this.#client.call(method, url, data, this.#adaptAnswer(request, callbacks, options), options);
+    const { id: given } = membersOf(data);
+    const id = isString(given) ? given : undefined;
+    const url = this.#client.buildURL(module, method, { id }, params);
+    const sent = { method, module, id, data };
+    const heard = this.#adaptAnswer(sent, endAnyway(sent, callbacks), options);
+    return this.#client.call(method, url, data, heard, options);
   }
 
   relationships(
@@ -68,7 +70,7 @@ export class ServerRequests implements RecordRequests {
   ): RequestHandle {
     const url = this.#client.buildURL(module, '', path, params);
     const sent = { method, module, id: path.relatedId, data: related };
-    const heard = this.#adaptAnswer(sent, callbacks, options);
+    const heard = this.#adaptAnswer(sent, endAnyway(sent, callbacks), options);
     const otherUrl = this.#findItself(method, module, path, params);
     if (!otherUrl) return this.#client.call(method, url, related, heard, options);
     const success: RequestCallbacks['success'] = (answer, handle) => {
@@ -222,6 +224,22 @@ export class ServerRequests implements RecordRequests {
     const url = this.#client.buildURL('recent', '', null, params);
     return this.#client.call('read', url, undefined, { ...callbacks, success }, options);
   }
+}
+
+/**
+ * Deleting a record or link succeeds if there is none: a phone can repeat the request by itself after the answer was lost, and
+ * somebody else can be faster.
+ */
+function endAnyway({ method, id }: SentRequest, callbacks: RequestCallbacks = {}): RequestCallbacks {
+  if (method !== 'delete' || !id) return callbacks;
+  return {
+    ...callbacks,
+    error(failure) {
+      const { uid = 0, aborted = false } = failure.request;
+      if (failure.isGone) callbacks.success?.({}, { uid, aborted, abort() {} });
+      else callbacks.error?.(failure);
+    },
+  };
 }
 
 /** Wraps the caller's success callback, so that it gets the adjusted answer. */

@@ -383,13 +383,6 @@ export class EditView extends RecordView implements ActionHandlers {
     const isLost = method === 'read' && error instanceof HttpError && app.error.isAccessError(error);
     if (isLost) this.#draft?.handOut();
     super.onDataSyncError(method, options, error);
-    // The response to an earlier delete request may have been lost.
-    const isGone = method === 'delete' && error instanceof HttpError && error.isGone;
-    if (isGone && this.model) {
-      this.showRecordOverlay(this.model, error);
-      // The lists behind the form still have it.
-      this.publishSyncData(this.model.toJSON(), error);
-    }
     // The record no longer exists, so there is nothing to save.
     if (this.overlayIsShown) this.unsaved?.forget();
     else this._onDataSyncComplete(method, error);

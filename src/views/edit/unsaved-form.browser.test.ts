@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests, type SentRequest } from '../../framework/records/test-app';
@@ -278,17 +277,6 @@ test.each<[how: string, end: (request: SentRequest) => unknown, questions: numbe
   expect(showConfirm).toHaveBeenCalledTimes(questions);
   app.controller.goBack();
   expect(read()).toContain('Accounts');
-});
-
-test('does not ask to save a record that turns out to be deleted, and tells the lists that it is gone', () => {
-  const view = openStored();
-  const receiveSyncData = vi.fn<(record: object, error: HttpError) => void>();
-  app.syncableViewsManager.registerView({ cid: 'list', receiveSyncData });
-  type('name', 'Mill');
-  view.deleteRecord();
-  lastRequest().fail(404, { error: 'not_found' });
-  expect([view.overlayIsShown, view.hasUnsavedChanges()]).toEqual([true, false]);
-  expect(receiveSyncData.mock.lastCall).toMatchObject([{ id: 'a1' }, { isGone: true }]);
 });
 
 test('counts choices made with a screen reader, which sends no pointer events, as entered', () => {
