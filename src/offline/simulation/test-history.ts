@@ -574,11 +574,7 @@ export class History {
   /** All changes that remain were refused, or depend on a refused one. */
   async #checkLog(): Promise<void> {
     const log = await this.phone.readLog();
-    // Whoever loses a deal has to choose another one for its new line items. The same goes for the account of a new quote.
-    const hasDeletions = this.server.done.some(({ method }) => method === 'DELETE');
-    const hasLosses = hasDeletions || this.writes.some(({ isUndone }) => isUndone);
-    const lacking = log.filter((row) => row._tx_error_code === 'missing_parameter');
-    if (!hasLosses) expect(lacking, 'changes that lack a required value').toEqual([]);
+    if (!this.#hasLosses) expect(log.filter(lacksValue), 'changes that lack a required value').toEqual([]);
     const missing: string[] = [];
     const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));
     // A record only goes to a colleague when the user has dealt with its refused changes.
@@ -593,7 +589,13 @@ export class History {
     expect(stuck, 'changes that are never sent').toEqual([]);
   }
 
-  /** What was refused is accepted when the cause is gone, unless something that it names was deleted. */
+  /** Whoever loses a deal has to choose another one for its new line items. The same goes for the account of a new deal or quote. */
+  get #hasLosses(): boolean {
+    const hasDeletions = this.server.done.some(({ method }) => method === 'DELETE');
+    return hasDeletions || this.writes.some(({ isUndone }) => isUndone);
+  }
+
+  /** What was refused is accepted when the cause is gone, unless something that it names was deleted or undone. */
   async #checkRefused(): Promise<void> {
     const { records } = this.server.crm;
     for (const module of KEPT) for (const record of records.all(module)) record._acl = undefined;
@@ -609,7 +611,9 @@ export class History {
       (row) => row._tx_action === SyncActions.DELETE && row._tx_bean_module === 'Accounts',
     );
     const reasons = [...map(deleted, 'id'), ...map(unwanted, '_tx_bean_id')];
-    const left = log.filter((row) => !reasons.some((id) => JSON.stringify(row).includes(`"${id}"`)));
+    const isExplained = (row: LogRow) =>
+      (this.#hasLosses && lacksValue(row)) || reasons.some((id) => JSON.stringify(row).includes(`"${id}"`));
+    const left = log.filter((row) => !isExplained(row));
     expect(left, 'changes that are refused for good').toEqual([]);
   }
 
@@ -739,6 +743,8 @@ export class History {
     }
   }
 }
+
+const lacksValue = (row: LogRow) => row._tx_error_code === 'missing_parameter';
 
 const nameOf = (module: string) => FIELDS[module]?.[0] ?? '';
 
