@@ -112,7 +112,7 @@ onEachDevice(() => {
       await restart(page, '/#Offline');
       await page.getByText('Changes are waiting to be sent').waitFor();
       await app.recover();
-      await page.getByText('All changes are sent').waitFor({ timeout: 60_000 });
+      await page.getByText('No changes are waiting').waitFor({ timeout: 60_000 });
 
       const find = async (module: string, name: string) =>
         (await colleague.send(`GET ${module}`, { query: { filter: [{ name }] } })).body.records;

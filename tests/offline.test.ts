@@ -137,7 +137,7 @@ journey(
     await page.getByRole('button', { name: /^Updated/ }).click();
     await page.getByRole('button', { name: 'Undo' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Undo' }).click();
-    await page.getByText('All changes are sent').waitFor();
+    await page.getByText('No changes are waiting').waitFor();
     await seeDeal('€900.00');
   },
 );
@@ -173,7 +173,7 @@ journey('a contact is created only once when the response is lost', async ({ app
   await app.fail({ method: 'POST', path: 'Accounts/bakery/link/contacts', times: 1, drop: 'after' });
   await addContact(page, 'Newman');
   await page.goto('/#Offline');
-  await page.getByText('All changes are sent').waitFor();
+  await page.getByText('No changes are waiting').waitFor();
   const filter = [{ last_name: 'Newman' }];
   const { body } = await colleague.send('GET Contacts', { query: { filter } });
   expect(body.records).toHaveLength(1);

@@ -47,7 +47,7 @@ export const SCREENS: Screen[] = [
   ['CallerIdSettings', [], 'Go to Settings'],
   ['Offline', [], 'Always work offline'],
   ['Offline/offlineStats', [], 'Records on this device'],
-  ['Offline/TxLog', [], 'All changes are sent'],
+  ['Offline/TxLog', [], 'No changes are waiting'],
   ['About', [], 'App Version'],
   ['Nonsense', [], 'Open on the website'],
 ];

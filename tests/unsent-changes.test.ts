@@ -120,7 +120,7 @@ journey('a conflict waits until the user decides, and asks nobody who signs out'
   await page.getByRole('button', { name: /^Updated Account/ }).click();
   await question.waitFor();
   await answer(page, 'Discard');
-  await page.getByText('All changes are sent').waitFor();
+  await page.getByText('No changes are waiting').waitFor();
   await page.goto('/#Accounts/bakery');
   await getTitle(page, 'Smithy').waitFor();
 });

@@ -13,7 +13,7 @@ export const offline = {
   LBL_OFFLINE_STATUS_CLOSED: 'The server refuses all requests at the moment',
   LBL_OFFLINE_STATUS_CONNECTING: 'Connecting...',
   LBL_OFFLINE_STATUS_OFFLINE: 'Device is offline.',
-  LBL_OFFLINE_STATUS_NO_PENDING_TX: 'All changes are sent',
+  LBL_OFFLINE_STATUS_NO_PENDING_TX: 'No changes are waiting',
   LBL_OFFLINE_STATUS_PENDING_TX: 'Changes are waiting to be sent',
   LBL_OFFLINE_STATUS_SYNC_FAILED: 'Some changes could not be sent',
   LBL_OFFLINE_LAST_SYNC_TS: 'Last synchronized {{ts}}',

@@ -21,14 +21,14 @@ beforeEach(() => {
 });
 
 test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] }>([
-  { expected: ['All changes are sent', 'LBL_OFFLINE_STATUS_ONLINE', false] },
+  { expected: ['No changes are waiting', 'LBL_OFFLINE_STATUS_ONLINE', false] },
   {
     change: { state: State.WARNING, noConnection: true },
-    expected: ['All changes are sent', 'LBL_OFFLINE_STATUS_BAD_NETWORK', false],
+    expected: ['No changes are waiting', 'LBL_OFFLINE_STATUS_BAD_NETWORK', false],
   },
   {
     change: { state: State.WARNING, noConnection: true, isConnecting: true },
-    expected: ['All changes are sent', 'LBL_OFFLINE_STATUS_CONNECTING', false],
+    expected: ['No changes are waiting', 'LBL_OFFLINE_STATUS_CONNECTING', false],
   },
   {
     change: { state: State.WARNING, totalTransactions: 2 },
@@ -37,7 +37,7 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
   {
     change: { state: State.ERROR, isOutOfSpace: true },
     expected: [
-      'This device has no space left for more records. Free up some space. All changes are sent',
+      'This device has no space left for more records. Free up some space. No changes are waiting',
       'LBL_OFFLINE_STATUS_ONLINE',
       false,
     ],
