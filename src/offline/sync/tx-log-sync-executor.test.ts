@@ -330,6 +330,25 @@ test.each<[what: string, id: string, values: object, fields: string[]]>([
   expect(await records.read('Accounts', id)).not.toMatchObject(values);
 });
 
+test.each<[what: string, end: (txId: string) => Promise<unknown>]>([
+  ['undone', (txId) => phone.layers.push.undo(txId)],
+  ['no longer sent', (txId) => phone.layers.storage.log.deleteTransaction(txId)],
+])('what has waited for a refused change is sent as soon as that is %s', async (_what, end) => {
+  const { changes } = phone.layers.storage;
+  server.fault = { in: 0, fault: { status: 422 } };
+  await changes.create('Accounts', { id: 'a4', name: 'Mill' });
+  await changes.create('Contacts', { id: 'c1', last_name: 'Lee', account_id: 'a4' });
+  await sync();
+  const [refused] = await phone.readLog();
+  expect(await listWaiting()).toEqual([
+    ['a4', '422'],
+    ['c1', null],
+  ]);
+  await end(String(refused?._tx_uid));
+  await settle();
+  expect(await listWaiting()).toEqual([]);
+});
+
 test('a total is shown in the new currency of its record, but only the server calculates it', async () => {
   const { changes, copies, log, records, setup } = phone.layers.storage;
   const { offline } = app.config;

@@ -1,7 +1,8 @@
 import { isOnline } from '../../app/utils/connection';
+import { app } from '../../framework/app';
 import { createFailure } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import { type LogRow, lacksFormerValues } from '../sql/log-row';
+import { isFailed, type LogRow, lacksFormerValues } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
@@ -85,27 +86,33 @@ export class TxLogSyncExecutor extends SyncExecutor {
    * Undoes a waiting change. If the server may have it, asks first. Returns false if the server has it: then the change stays,
    * and no longer waits.
    */
-  undo(txId: string): Promise<boolean> {
-    return this.pauseFor(async () => {
-      const { log, copies } = this.#storage;
-      const row = await log.read(txId);
-      if (!row) return false;
-      // Users who have chosen to work offline don't want any requests.
-      if (row._tx_sent && !isOnline()) throw createFailure(0);
-      const askedAt = copies.changeCount;
-      const { outcome, record } = row._tx_sent ? await this.#arrivals.look(row) : {};
-      if (outcome) {
-        await this.#settle(row, outcome);
-        return false;
-      }
-      await log.rollbackTransaction(txId);
-      if (record) {
-        const { _tx_bean_module: module, _tx_bean_id: id } = row;
-        await copies.saveRecords({ module, records: [record], isWhole: true, askedAt });
-        announceUpdate(module, id);
-      }
-      return true;
-    });
+  async undo(txId: string): Promise<boolean> {
+    const row = await this.#storage.log.read(txId);
+    const isUndone = await this.pauseFor(() => this.#undoNow(txId));
+    // Others may have waited for a refused change.
+    if (row && isFailed(row)) app.events.trigger('offline:data:sync:success', undefined);
+    return isUndone;
+  }
+
+  async #undoNow(txId: string): Promise<boolean> {
+    const { log, copies } = this.#storage;
+    const row = await log.read(txId);
+    if (!row) return false;
+    // Users who have chosen to work offline don't want any requests.
+    if (row._tx_sent && !isOnline()) throw createFailure(0);
+    const askedAt = copies.changeCount;
+    const { outcome, record } = row._tx_sent ? await this.#arrivals.look(row) : {};
+    if (outcome) {
+      await this.#settle(row, outcome);
+      return false;
+    }
+    await log.rollbackTransaction(txId);
+    if (record) {
+      const { _tx_bean_module: module, _tx_bean_id: id } = row;
+      await copies.saveRecords({ module, records: [record], isWhole: true, askedAt });
+      announceUpdate(module, id);
+    }
+    return true;
   }
 
   async #settle(row: LogRow, outcome: PushOutcome): Promise<void> {
