@@ -4,6 +4,11 @@ import { type LogRow, NO_ERROR, PASSING_ERRORS, SyncActions } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks } from './statement';
 
+/** A statement that writes only these rows of the log, and leaves all others as they are and in their order. */
+export interface RowStatement extends SqlStatement {
+  txIds: string[];
+}
+
 const COLUMNS = serviceTables.log.columns.map(([name]) => name);
 const ALL = idents(COLUMNS);
 
@@ -39,6 +44,14 @@ export function selectTransaction(txId: string): SqlStatement {
   return { sql: `SELECT ${ALL} FROM _tx_log WHERE _tx_uid = ?`, params: [txId] };
 }
 
+/** Several rows, in their order. */
+export function selectTransactionsById(txIds: string[]): SqlStatement[] {
+  return forIds(txIds, (some) => ({
+    sql: `SELECT ${ALL} FROM _tx_log WHERE _tx_uid IN (${marks(some)}) ORDER BY rowid`,
+    params: some,
+  }));
+}
+
 /**
  * The rows that name any of the given records, in their order. A row that names several may be returned several times.
  */
@@ -61,8 +74,9 @@ export function selectTransactionsNaming(id: string): SqlStatement {
   return { sql, params: [id, id, id] };
 }
 
-export function insertTransaction(row: LogRow): SqlStatement {
-  return { sql: `INSERT INTO _tx_log (${ALL}) VALUES (${marks(COLUMNS)})`, params: toParams(row) };
+export function insertTransaction(row: LogRow): RowStatement {
+  const sql = `INSERT INTO _tx_log (${ALL}) VALUES (${marks(COLUMNS)})`;
+  return { sql, params: toParams(row), txIds: [row._tx_uid] };
 }
 
 /** Adds a row directly behind another one. */
@@ -79,15 +93,16 @@ export function insertTransactionBehind(txId: string, row: LogRow): SqlStatement
 }
 
 /** Replaces a row without moving it. Pass its former id if it gets a new one. */
-export function updateTransaction(row: LogRow, txId = row._tx_uid): SqlStatement {
+export function updateTransaction(row: LogRow, txId = row._tx_uid): SqlStatement | RowStatement {
   const changes = COLUMNS.map((column) => `"${column}" = ?`).join(', ');
-  return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), txId] };
+  const sql = `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`;
+  return { sql, params: [...toParams(row), txId], ...(txId === row._tx_uid && { txIds: [txId] }) };
 }
 
 /** Replaces what a row says about the attempts to send it. */
-export function updateSent({ _tx_uid }: LogRow, sent: LogRow['_tx_sent']): SqlStatement {
+export function updateSent({ _tx_uid }: LogRow, sent: LogRow['_tx_sent']): RowStatement {
   const sql = 'UPDATE _tx_log SET _tx_sent = ? WHERE _tx_uid = ?';
-  return { sql, params: [sent && JSON.stringify(sent), _tx_uid] };
+  return { sql, params: [sent && JSON.stringify(sent), _tx_uid], txIds: [_tx_uid] };
 }
 
 /** Lets all changes with one of these errors be sent again. With `isThroughLink`, only values that were sent through a link. */
@@ -105,6 +120,7 @@ export function deleteTransactions(txIds: string[]): SqlStatement[] {
   return forIds(txIds, (some) => ({
     sql: `DELETE FROM _tx_log WHERE _tx_uid IN (${marks(some)})`,
     params: some,
+    txIds: some,
   }));
 }
 

@@ -14,6 +14,7 @@ import { getShownColumns, type Link } from '../sql/links';
 import type { ListSubject } from '../sql/list-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { OfflineModel } from '../sql/offline-model';
+import { KeptLog } from './log/kept-log';
 import { RestingUploads } from './log/resting-uploads';
 import { OfflineError } from './offline-error';
 import type { NewerRecord } from './push-outcome';
@@ -41,6 +42,7 @@ export class StorageSession {
   /** Log rows that wait for the user's decision about a conflict, by their id, with the server's version of the record. */
   readonly contested = new Map<string, NewerRecord>();
   readonly restingUploads = new RestingUploads();
+  readonly log = new KeptLog((statements) => this.read(statements));
   /** The progress of the exchange at the start, as JSON by part. Whoever continues from it takes it out. */
   readonly progress = new Map<string, string>();
   /** The number of the last change to each field, by record and field. */
@@ -138,6 +140,7 @@ export class StorageSession {
   async write(statements: SqlStatement[]): Promise<SqlRow[][]> {
     if (!statements.length) return [];
     if (app.config.offline.debug.outOfSpace) throw this.#reportFull();
+    this.log.noteWrites(statements);
     const rows = await this.#transact(statements);
     this.isOutOfSpace = false;
     return rows;
@@ -146,6 +149,7 @@ export class StorageSession {
   /** Continues with an empty database, because the file of this one is damaged. */
   async replaceFile(): Promise<void> {
     await this.database.replaceFile();
+    this.log.forget();
     this.isDamaged = false;
   }
 

@@ -26,6 +26,7 @@ export class LogUpdate {
   waiting: WaitingChanges;
   readonly #statements: SqlStatement[] = [];
   readonly #ended: LogRow[] = [];
+  readonly #stored = new Map<string, SqlRow | undefined>();
 
   private constructor(session: StorageSession, waiting: WaitingChanges) {
     this.session = session;
@@ -63,10 +64,14 @@ export class LogUpdate {
     return this.waiting.rows.filter((row) => row._tx_bean_id === id);
   }
 
+  /** Reads each record once, because nothing is written before the end of the update. */
   async findStored(module: string, id: string): Promise<{ table?: ModuleTable; stored?: SqlRow }> {
     const table = this.session.model.table(module);
-    const [[stored] = []] = table ? await this.session.read(table.select([id])) : [];
-    return { table, stored };
+    if (table && !this.#stored.has(id)) {
+      const [[stored] = []] = await this.session.read(table.select([id]));
+      this.#stored.set(id, stored);
+    }
+    return { table, stored: table && this.#stored.get(id) };
   }
 
   /**

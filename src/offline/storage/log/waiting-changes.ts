@@ -10,7 +10,7 @@ import {
   type RecordRow,
   SyncActions,
 } from '../../sql/log-row';
-import { selectAllTransactions, selectTransactionsOf, toLogRow } from '../../sql/log-statements';
+import { selectTransactionsOf, toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
 import { readList } from '../records/attachments';
 import type { StorageSession } from '../storage-session';
@@ -29,7 +29,7 @@ export class WaitingChanges {
 
   /** The whole log, oldest first. */
   static async all(session: StorageSession): Promise<WaitingChanges> {
-    return WaitingChanges.from(session.model, await session.read([selectAllTransactions()]));
+    return new WaitingChanges(session.model, await session.log.read());
   }
 
   /** The rows that name any of the given records. */
