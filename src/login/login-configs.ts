@@ -5,6 +5,7 @@ import {
   isUndefined,
   keyBy,
   mapValues,
+  maxBy,
   omit,
   omitBy,
   orderBy,
@@ -196,7 +197,9 @@ export class LoginConfigs {
     if (!temp) return false;
     this.resetTemp();
     const config = this.#complete({ ...temp, loginTS: Date.now() });
-    this.#activate(this.#add(isSameSignIn(config, this.current) ? { ...this.current, ...config } : config));
+    // The ids can differ, see isSameSignIn.
+    const known = Object.values(this.#configs).filter((each) => isSameSignIn(each, config));
+    this.#activate(this.#add({ ...maxBy(known, 'loginTS'), ...config }));
     return true;
   }
 

@@ -45,6 +45,16 @@ describe('a sign-in', () => {
     expect(readSetting('colorTheme')).toBe(2);
   });
 
+  it('keeps them also if another user was the first to let it ask', () => {
+    app.loginManager.setTempSetting({ loginName: 'sally', loginUrl: 'crm.example' });
+    app.loginManager.handleLoginSuccess();
+    app.loginManager.setSetting('isSecureModeEnabled', true);
+    signIn('jdoe');
+    expect(app.loginManager.getSetting('isSecureModeEnabled')).toBeUndefined();
+    signIn('sally');
+    expect(app.loginManager.getSetting('isSecureModeEnabled')).toBe(true);
+  });
+
   it('removes the oldest one when there are too many', () => {
     vi.useFakeTimers();
     const users = ['ann', 'bob', 'cem', 'dee', 'eve', 'fay'];
