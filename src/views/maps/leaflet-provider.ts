@@ -66,12 +66,20 @@ export class LeafletProvider implements MapProvider {
     // The setting can have a query of its own, such as a key. It goes to the end.
     const [base = '', query] = service.split('?');
     const url = this.#addKey(base + path + (query ? `&${query}` : ''));
-    const signal = AbortSignal.timeout(app.config.serverTimeout * 1000);
-    const answer = await fetch(url, { credentials: 'omit', referrerPolicy: 'origin', signal });
-    const content: Record<string, unknown> = await answer.json();
-    if (!answer.ok && !NO_ROUTE.includes(String(content.code))) {
+    const { isOk, content } = await load(url).catch((cause) => {
+      // The browser's own texts are in English, and only for developers.
+      throw new Error(app.lang.get('ERR_MOBILE_CONNECTION_FAILED'), { cause });
+    });
+    if (!isOk && !NO_ROUTE.includes(String(content.code))) {
       throw new Error(app.lang.get('LBL_MAP_ERROR_LOAD'));
     }
     return content;
   }
+}
+
+/** Rejects without a connection, and if something else than the service answers, such as a proxy with its own page. */
+async function load(url: string): Promise<{ isOk: boolean; content: Record<string, unknown> }> {
+  const signal = AbortSignal.timeout(app.config.serverTimeout * 1000);
+  const answer = await fetch(url, { credentials: 'omit', referrerPolicy: 'origin', signal });
+  return { isOk: answer.ok, content: await answer.json() };
 }
