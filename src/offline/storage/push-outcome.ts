@@ -1,4 +1,5 @@
 import type { Attributes } from '../../framework/records/model';
+import type { StoredRecord } from './offline-storage';
 
 /** Fields that the user may no longer edit, or with files that the server doesn't take. The message says why. */
 export interface RefusedFields {
@@ -44,8 +45,8 @@ export type PushOutcome =
   | { kind: 'contested'; record: NewerRecord; unseen?: string[] }
   /** The user prefers the server's version to their own changes of the record, or of some of its fields. */
   | { kind: 'given up'; record: Attributes; fields?: string[] }
-  /** The record was deleted on the server, or one of the two linked records was. */
-  | { kind: 'gone' }
+  /** The record was deleted on the server, or one of the two linked records was: the `owner` if it is given. */
+  | { kind: 'gone'; owner?: StoredRecord }
   /** An earlier attempt has created the record, and somebody has deleted it since. */
   | { kind: 'deleted' }
   /** The change stays in the list of failed changes until the user deals with it. The message and the code are the server's. */

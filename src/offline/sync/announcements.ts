@@ -27,6 +27,7 @@ export function announceOutcome(row: LogRow, outcome: PushOutcome): void {
   const isAnswered = ['accepted', 'conflict', 'compared'].includes(outcome.kind);
   if (isAnswered && action !== SyncActions.DELETE) announceUpdate(module, id);
   if (outcome.kind === 'given up') announceUpdate(module, id, outcome.record);
-  const isOwnerChanged = outcome.kind === 'accepted' || (outcome.kind === 'gone' && isLinkRow(row));
+  const isOwnerChanged =
+    outcome.kind === 'accepted' || (outcome.kind === 'gone' && !outcome.owner && isLinkRow(row));
   if (isOwnerChanged && row._tx_related_id) announceUpdate(row._tx_related_module ?? '', row._tx_related_id);
 }

@@ -22,7 +22,7 @@ import {
 import { listSentFields } from '../storage/log/waiting-changes';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
-import { announceLoss, announceLostLink } from './announcements';
+import { announceLostLink } from './announcements';
 import type { Arrivals } from './arrivals';
 import { findClosedFields } from './closed-fields';
 import { keepAsDraft } from './held-mails';
@@ -94,23 +94,25 @@ export class ChangeSender {
     return { ...outcome, refused: { ...refused, fields } };
   }
 
-  /** If one of the two records was deleted in the meantime, tells the user. */
+  /** If only the linked record was deleted in the meantime, tells the user. */
   async #sendLink(row: LinkRow, record?: StoredRecord): Promise<PushOutcome> {
     try {
       const { isForSeries: isOfAll } = row._tx_updated_fields;
       return await (isOfAll ? this.#sendToSeries(row) : this.#sendThroughLink(row, {}, {}));
     } catch (error) {
-      if (row._tx_action !== LINK || !isGone(error)) throw error;
-      if (!(await this.#isLinkedDeleted(row))) await this.#announceLostOwner(row);
-      else if (record) announceLostLink(record);
+      if (!isGone(error)) throw error;
+      const owner = await this.#findLostOwner(row);
+      if (owner) return { kind: 'gone', owner };
+      if (row._tx_action === LINK && record && (await this.#isLinkedDeleted(row))) announceLostLink(record);
       throw error;
     }
   }
 
-  async #announceLostOwner({ _tx_related_module: module, _tx_related_id: id }: LinkRow): Promise<void> {
+  async #findLostOwner(row: LinkRow): Promise<StoredRecord | undefined> {
+    const { _tx_related_module: module, _tx_related_id: id } = row;
     const refusal = await this.#findRefusal(module, id);
     const [owner] = refusal?.isGone ? await this.#storage.records.readRecordsByIds(module, [id]) : [];
-    if (owner) announceLoss(owner);
+    return owner;
   }
 
   /** Adds a guest to all events of a series, or removes one. */

@@ -786,15 +786,26 @@ test.each([
   },
 );
 
-test('the user is told that nothing was linked to a record that a colleague has deleted', async () => {
-  const show = vi.spyOn(app.alert, 'show').mockClear();
-  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
-  await phone.layers.storage.changes.link({ module: 'Accounts', id: 'a1', link: 'contacts' }, 'c1');
-  await server.act('DELETE Accounts/a1');
-  await sync();
-  expect(await listWaiting()).toEqual([]);
-  expect(show.mock.calls).toMatchObject([['lost_records', { news: [{ id: 'a1' }] }]]);
-});
+test.each([
+  ['', []],
+  [', together with the other one', ['Contacts/c1']],
+])(
+  'the user is told that nothing was linked to a record that a colleague has deleted%s',
+  async (_what, others) => {
+    const show = vi.spyOn(app.alert, 'show').mockClear();
+    const news: unknown[] = [];
+    app.events.on('offline:data:updated', ({ id, action }) => id === 'a1' && news.push(action));
+    await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+    await phone.layers.storage.changes.link({ module: 'Accounts', id: 'a1', link: 'contacts' }, 'c1');
+    for (const path of ['Accounts/a1', ...others]) await server.act(`DELETE ${path}`);
+    news.length = 0;
+    await sync();
+    expect(await listWaiting()).toEqual([]);
+    expect(show.mock.calls).toMatchObject([['lost_records', { news: [{ id: 'a1' }] }]]);
+    expect(news, 'no screen shows it again').toEqual(['delete']);
+    expect(await phone.layers.storage.records.readRecordsByIds('Accounts', ['a1'])).toEqual([]);
+  },
+);
 
 test('a record that a colleague has deleted leaves every screen, and the user is told what was lost', async () => {
   const show = vi.spyOn(app.alert, 'show');

@@ -1,3 +1,4 @@
+import { compact } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { createFailure } from '../requests/failures';
@@ -118,7 +119,9 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #settle(row: LogRow, outcome: PushOutcome): Promise<void> {
     await settleMail(this.#storage.log, row, outcome);
     const lost = await this.#storage.log.resolve(row, outcome);
-    if (lost) announceLoss(lost);
+    const owner = outcome.kind === 'gone' ? outcome.owner : undefined;
+    if (owner) await this.#storage.copies.remove(owner._module, [owner.id]);
+    for (const record of compact([lost, owner])) announceLoss(record);
     announceOutcome(row, outcome);
     if (outcome.kind === 'contested') this.questions.ask(row, outcome.record);
   }
