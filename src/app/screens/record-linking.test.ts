@@ -10,9 +10,9 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
   ['stays open when the account itself is gone', ['c1', 'c2'], [], false],
 ])('after a failed link the selection %s', async (_what, ids, deleted, isOver, isOnShow = true) => {
   const network = startApp();
-  const navigate = vi.fn();
+  const [navigate, invalidateLayouts] = [vi.fn(), vi.fn()];
   Object.assign(app, {
-    controller: { navigate, layoutManager: { invalidateLayouts: vi.fn(), watchShown: () => () => isOnShow } },
+    controller: { navigate, layoutManager: { invalidateLayouts, watchShown: () => () => isOnShow } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ids.map((id) => app.data.createBean('Contacts', { id, last_name: id }));
@@ -29,6 +29,11 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
     deleted.map((id) => `lost_record_${id}`),
     isOver ? 1 : 0,
   ]);
+  // The user returns to what the server has of it.
+  const account = { module: 'Accounts', modelId: 'a1' };
+  expect(invalidateLayouts).toHaveBeenCalledWith(
+    expect.objectContaining({ detail: expect.arrayContaining([account]) }),
+  );
 });
 
 test('the selection says which record the user may not link, and ends if others are linked', async () => {

@@ -74,13 +74,11 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
   const isDone = deleted.length + refused.length === failed.length && isAnyLinked;
   app.syncAlertManager.resume('update', parent, isDone ? undefined : [...failures.values()].at(-1));
   // If only some of the records were linked, the lists must show those when the user returns. Linked records may show
-  // their new parent.
-  if (isAnyLinked) {
-    layoutManager.invalidateLayouts({
-      list: { modules: [first.module] },
-      detail: [parent, ...linked].map(({ module, id }) => ({ module, modelId: id })),
-    });
-  }
+  // their new parent. If none was linked, the parent may be gone.
+  layoutManager.invalidateLayouts({
+    ...(isAnyLinked && { list: { modules: [first.module] } }),
+    detail: [parent, ...linked].map(({ module, id }) => ({ module, modelId: id })),
+  });
   if (isDone && isOnShow()) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
   return [...linked, ...deleted, ...refused];
 }
