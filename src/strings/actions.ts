@@ -36,6 +36,8 @@ export const actions = {
   LBL_MOBILE_CLOSED_UNANSWERED: 'The last time, the app was closed before the server had answered.',
   LBL_MOBILE_MAY_EXIST:
     'The server may have done it nevertheless. Look under “{{{place}}}” before you try again.',
+  LBL_MOBILE_DECISION_UNCONFIRMED:
+    'Either somebody else has decided, or the server already had your decision “{{{action}}}”.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: 'Failed to get email data from server.',
   LBL_ACTION_CREATE_FAILURE: 'Failed to save the record: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} created: {{{recordName}}}',

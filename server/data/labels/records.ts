@@ -61,6 +61,8 @@ export const records = {
     'Beim letzten Mal wurde die App geschlossen, bevor der Server geantwortet hatte.',
   LBL_MOBILE_MAY_EXIST:
     'Der Server hat es vielleicht trotzdem getan. Sehen Sie unter „{{{place}}}“ nach, bevor Sie es noch einmal versuchen.',
+  LBL_MOBILE_DECISION_UNCONFIRMED:
+    'Entweder hat jemand anderes entschieden, oder der Server hatte Ihre Entscheidung „{{{action}}}“ bereits.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: texts(
     'The email could not be prepared.',
     'Die E-Mail konnte nicht vorbereitet werden.',

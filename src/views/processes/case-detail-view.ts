@@ -123,7 +123,7 @@ export class CaseDetailView extends ContainerView {
     }
     const processCase = readCase(this.model.get('case'));
     if (processCase.status === 'FORM') return processCase;
-    tellOfStatus(processCase.status);
+    tellOfStatus(processCase.status, { inboxId: modelId, flowId: String(flowId) });
     leave();
     return undefined;
   }

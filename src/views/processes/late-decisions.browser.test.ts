@@ -53,6 +53,7 @@ test('changes nothing if the process has ended elsewhere', async () => {
   await app.api.callAsync('update', app.api.buildURL('zulo_Inbox/engine_route'), body);
   press('Approve');
   await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('is closed');
+  expect(document.querySelector('#alerts')?.textContent).not.toContain('your decision');
   expect(await readQuote()).toEqual(['Oven line, phase 2', false]);
   expect((await waitForForm()).form.hasUnsavedChanges()).toBe(true);
 });
@@ -67,6 +68,7 @@ test('closes the form when the user decides again because the answer was lost', 
   expect((await waitForForm()).form.hasUnsavedChanges()).toBe(false);
   press('Approve');
   await expect.poll(getAddress).toBe('#zulo_Inbox');
+  expect(document.querySelector('#alerts')?.textContent).toContain('the server already had your decision');
 });
 
 test.each([

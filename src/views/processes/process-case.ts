@@ -1,6 +1,7 @@
-import { omit, unionBy } from 'lodash-es';
+import { compact, omit, unionBy } from 'lodash-es';
 import { invalidateDependents } from '../../app/screens/record-events';
 import { checkConnection } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
 import { lookUp } from '../../framework/metadata/look-up';
@@ -10,6 +11,8 @@ import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { isUnclear } from '../../offline/requests/failures';
+import { Drafts } from '../edit/drafts';
 
 /** The module of all tasks that processes have for the user. */
 export const INBOX = 'zulo_Inbox';
@@ -137,6 +140,16 @@ export function describeAction(
 /** Processes exist only on the server. */
 export const hasConnection = (): boolean => checkConnection('process-action');
 
+/**
+ * Decisions that the server may have carried out without saying so. If an answer gets lost, a connection can also send the
+ * request again by itself, and the server refuses that one.
+ */
+const unconfirmed = new Drafts<ProcessAction>();
+
+type CasePlace = Pick<ProcessCase, 'inboxId' | 'flowId'>;
+
+const getPlace = ({ inboxId, flowId }: CasePlace) => [app.user.get('id'), `${inboxId} ${flowId}`] as const;
+
 /** Asks the user to confirm an action. */
 export async function confirmAction({ confirm, label }: ProcessAction): Promise<boolean> {
   return hasConnection() && app.dialogs.showConfirm(app.lang.get(confirm, INBOX), { action: label });
@@ -161,7 +174,10 @@ export async function runAction(
       endpoint: (_method, _record, { apiOptions }, callbacks) =>
         app.api.call('update', url, body, callbacks, { ...apiOptions, ignoresAnswer: true }),
     });
+    unconfirmed.take(...getPlace(processCase));
   } catch (error) {
+    const mayBeDone = error instanceof HttpError && (error.isConflict || isUnclear(error));
+    if (mayBeDone) unconfirmed.keep(...getPlace(processCase), action);
     // The process may have continued anyway.
     invalidateInbox();
     throw error;
@@ -189,19 +205,22 @@ export function invalidateInbox(): void {
 }
 
 /** Asks the server whether the process still waits for the user. If it doesn't, tells them why. */
-export async function isWaiting({ inboxId, flowId }: ProcessCase): Promise<boolean> {
+export async function isWaiting({ inboxId, flowId }: CasePlace): Promise<boolean> {
   const process = app.data.createBean(INBOX, { id: inboxId });
   await process.fetchAsync({ view: 'detail', endpoint: readFrom('case', inboxId, flowId) });
   const { status } = readCase(process.get('case'));
-  if (status !== 'FORM') tellOfStatus(status);
+  if (status !== 'FORM') tellOfStatus(status, { inboxId, flowId });
   return status === 'FORM';
 }
 
-/** Tells the user why there is nothing to decide. */
-export function tellOfStatus(status: string): void {
+/** Tells the user why there is nothing to decide. The server doesn't say who has decided. */
+export function tellOfStatus(status: string, place: CasePlace): void {
+  if (!status) return;
   const label = status === 'CLOSED' ? 'LBL_PA_PROCESS_CLOSED' : 'LBL_PA_PROCESS_UNAVAILABLE';
-  const messages = app.lang.get(label, INBOX);
-  if (status) app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
+  const own = unconfirmed.take(...getPlace(place));
+  const hint = own && app.lang.get('LBL_MOBILE_DECISION_UNCONFIRMED', undefined, { action: own.label });
+  const messages = compact([app.lang.get(label, INBOX), hint]).join(' ');
+  app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
 }
 
 export function getSuccessText({ success }: ProcessAction): string {
