@@ -117,11 +117,6 @@ export class NavigationHistory {
     this.#opened = { ...this.#opened, openings: [...shown, ...missing] };
   }
 
-  /** The user has left the previous screen. If they come back, these open on top of it again. */
-  keepForBack(shown: OpenAgain[]): void {
-    if (this.#previous) this.#previous.openings = shown;
-  }
-
   /** The address is that of a link that waits for the user to sign in, and not of a screen that they have seen. */
   get hasLink(): boolean {
     return !membersOf(history.state).wasShown;

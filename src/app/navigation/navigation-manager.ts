@@ -192,6 +192,8 @@ export class NavigationManager {
     const to: StepRecord = { ...place, id: ++this.#lastId, updateUrlOnly };
     const isKept = from && !from.updateUrlOnly && from.stepDef?.trackingEnabled && from.url !== to.url;
     if (from) {
+      // If the user comes back, the lists on top of the screen return, too.
+      from.openings = app.controller.layoutManager.getOpenings({ withBack: true });
       const move = { from, to, behind: history.getPrevStep(), isReplacing: !isKept };
       this.#contextRefs = updateContextRefs(this.#contextRefs, move);
       Object.assign(to, this.#contextRefs, { upParentId: findUpParent(move, this.#contextRefs) });

@@ -69,7 +69,11 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
       ui: { constantlyVisibleViews: ['TxLog'], defaultViewScheme: 'Modules:Accounts' },
     },
     controller: {
-      layoutManager: { getLayouts: () => world.layouts, getRootLayout: () => null },
+      layoutManager: {
+        getLayouts: () => world.layouts,
+        getOpenings: () => [],
+        getRootLayout: () => null,
+      },
       navigate: (target: string | NavigationTarget) =>
         navigate(typeof target === 'string' ? { url: target } : target),
       openFromOutside: (target: string | NavigationTarget) =>

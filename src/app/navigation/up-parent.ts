@@ -64,10 +64,13 @@ export function findUpParent({ from, behind, to, isReplacing }: Move, refs: Cont
   }
 }
 
-/** A dashboard only counts as a list if the user opens something from one of its list dashlets. */
+/**
+ * A dashboard only counts as a list if the user opens something from one of its list dashlets. Every screen counts while a list lies
+ * on top of it, which returns together with the screen.
+ */
 function isListStep(from: StepRecord, to: StepRecord): boolean {
   const isDashletList = to.initiator === DASHLET_LIST && isStep(from, STEPS_WITH_DASHLET_LISTS);
-  return from.stepDef?.stepType === 'LIST' || isDashletList;
+  return from.stepDef?.stepType === 'LIST' || isDashletList || Boolean(from.openings?.length);
 }
 
 function isStep({ stepDef }: StepRecord, names: string[]): boolean {

@@ -92,13 +92,11 @@ export class TarvoController extends ElementOwner {
   }
 
   /**
-   * Remembers where the user was and is now. Returns the data that the previous screens have of the record about to be shown.
+   * Remembers where the user is now. Returns the data that the previous screens have of the record about to be shown.
    */
   #enterScreen({ layouts, data, ...place }: ScreenOptions): Attributes | undefined {
     this._screenContext = { ...deepCopy(place), ...(data && { data: { ...data } }) };
-    const { history } = app.navigation;
-    history.keepForBack(this.layoutManager.getOpenings({ withBack: true }));
-    const { initiator } = history.getCurrentStep() ?? {};
+    const { initiator } = app.navigation.history.getCurrentStep() ?? {};
     const { modelId } = place;
     if (!modelId || [UP, BACK, SAVE].some((each) => each === initiator)) return undefined;
     const known = this.layoutManager.getLayouts().map((layout) => layout.getDataById(modelId));

@@ -1,14 +1,14 @@
 /** A list of items with keys, in the order in which they were added. */
-export class KeyedStack<Item> {
+export class KeyedStack<Key, Item> {
   // A `Map` keeps its entries in insertion order.
-  readonly #items = new Map<string, Item>();
+  readonly #items = new Map<Key, Item>();
 
   /** Adds an item as the newest. An item with a known key replaces the old one in its position. */
-  push(key: string, item: Item): void {
+  push(key: Key, item: Item): void {
     this.#items.set(key, item);
   }
 
-  get(key: string): Item | undefined {
+  get(key: Key): Item | undefined {
     return this.#items.get(key);
   }
 
@@ -20,7 +20,7 @@ export class KeyedStack<Item> {
     return this.#items.size;
   }
 
-  remove(key: string): void {
+  remove(key: Key): void {
     this.#items.delete(key);
   }
 
@@ -32,7 +32,7 @@ export class KeyedStack<Item> {
   }
 
   /** Returns a copy of the entries, oldest first. */
-  entries(): [key: string, item: Item][] {
+  entries(): [key: Key, item: Item][] {
     return [...this.#items];
   }
 }

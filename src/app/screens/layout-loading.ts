@@ -37,8 +37,8 @@ export function isReturning(): boolean {
  */
 export function getLoadOptions(layout: ScreenLayout, isKnown: boolean): ReloadOptions | undefined {
   const { context, needLoadParams } = layout;
-  const { isDynamic, baseType = '' } = layout.getDefinition();
-  if (isDynamic || !context.isDataFetched()) return {};
+  const { isDynamic, returnsWithBack, baseType = '' } = layout.getDefinition();
+  if ((isDynamic && !returnsWithBack) || !context.isDataFetched()) return {};
   const isOutdated = RECORD_SCREENS.includes(baseType)
     ? !isKnown
     : baseType === 'list' && app.config.ui.forceListReload;

@@ -4,7 +4,7 @@ import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { KeyedStack } from './keyed-stack';
-import { canKeepLayout, getLayoutCacheId } from './layout-cache-id';
+import { canKeepLayout, getLayoutCacheId, type LayoutCacheId } from './layout-cache-id';
 import { getPanes } from './layout-definitions';
 import { type Invalidation, joinReloads, judgeLayout } from './layout-invalidation';
 import { prepareContext } from './prepared-context';
@@ -40,7 +40,7 @@ interface DynamicLayout {
 export class LayoutManager {
   readonly layoutCacheSize = 10;
   /** Cached layouts, the latest one last. */
-  readonly layoutCache = new KeyedStack<ScreenLayout>();
+  readonly layoutCache = new KeyedStack<LayoutCacheId, ScreenLayout>();
   /** The list pane of a tablet, or the only pane of a phone. */
   declare rootLayout: PaneHolder;
   /** The record pane of a tablet. */
@@ -201,7 +201,7 @@ export class LayoutManager {
 
   // Caching and disposing layouts
 
-  #keep(cacheId: string, layout: ScreenLayout): void {
+  #keep(cacheId: LayoutCacheId, layout: ScreenLayout): void {
     this.layoutCache.remove(cacheId);
     this.layoutCache.push(cacheId, layout);
     const oldest = this.layoutCache.count() > this.layoutCacheSize && this.layoutCache.shift();
@@ -230,9 +230,11 @@ export class LayoutManager {
     const uncovered = difference(compact(closing.map(({ covered }) => covered)), closed);
     // The upper ones return what the user has entered there to the forms below.
     for (const layout of [...closed].reverse()) {
-      const pane = layout.getDefinition().appendTo;
+      const { appendTo: pane, openAgain } = layout.getDefinition();
+      // Only the way back from another screen leads here again.
+      if (openAgain && !skipAttachPrevious) this.layoutCache.remove(openAgain);
       if (pane.layoutRef === layout) this.#empty(pane);
-      else layout.dispose();
+      else this.#disposeUnlessNeeded(layout);
     }
     if (skipAttachPrevious) {
       for (const layout of uncovered) this.#disposeUnlessNeeded(layout);

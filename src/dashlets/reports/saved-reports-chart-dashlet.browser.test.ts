@@ -89,21 +89,28 @@ test('opens the records behind a bar across both panes of a tablet', async () =>
   expect(document.body.classList.contains('show-content-child')).toBe(false);
 });
 
-test('Back leads from a record to the list behind a bar, and from there to the chart', async () => {
+test('Back and Up lead from a record to the list behind a bar as the user has left it, and from there to the chart', async () => {
   const network = startDashlets();
   await openReport(network, {});
   await expect.poll(getPlaces).toBe(2);
-  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const openList = () =>
+    document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  openList();
   const records = [{ id: 'o1', _module: 'Opportunities', name: 'Oven line' }];
   const answerList = () => network.answer('Reports/r1/records', { records, next_offset: -1 });
   await answerList();
   const deal = page.getByRole('article').getByText('Oven line');
-  await deal.click();
-  await network.answer('Opportunities/o1', records[0]);
-  await expect.element(deal).not.toBeInTheDocument();
+  for (const leave of ['goBack', 'goUp'] as const) {
+    await deal.click();
+    await network.answer('Opportunities/o1', records[0]);
+    await expect.element(deal).not.toBeInTheDocument();
+    app.controller[leave]();
+    await expect.element(deal).toBeVisible();
+  }
   app.controller.goBack();
+  await expect.element(deal).not.toBeInTheDocument();
+  openList();
   await answerList();
-  await expect.element(deal).toBeVisible();
   interrupt();
   await answerList();
   await expect.element(deal).toBeVisible();
