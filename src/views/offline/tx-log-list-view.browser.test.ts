@@ -65,6 +65,8 @@ const transactions = ['t1', 't2'].map((id, index) => ({
   _tx_error: '422',
   _tx_error_count: index,
   bean: { name: id },
+  // The first one waits for the second one.
+  needed: index ? undefined : { _tx_uid: 't2', _tx_action: 2, _tx_bean_module: 'Accounts' },
 }));
 
 /** Opens the log with two changes. The second one can't be undone. */
@@ -201,6 +203,10 @@ test.each<[when: string, happen: () => void]>([
     'when a change is rejected',
     () =>
       app.events.trigger('offline:tx:error', { tx: transactions[1] as unknown as LogRow, errorCode: 422 }),
+  ],
+  [
+    'when a change is gone that another one waits for',
+    () => app.events.trigger('offline:tx:delete', { txOptions: { txId: 't2' } }),
   ],
 ])('the log loads again %s', async (_when, happen) => {
   happen();

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { LogRow } from '../../offline/sql/log-row';
+import type { LogEntry } from '../../offline/storage/offline-storage';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
 import { undoChange } from './end-change';
@@ -20,7 +20,7 @@ export class TxLogListView extends InnerListView {
       autoClose: true,
       stateHandlers: {
         isVisible: (_list, transaction) =>
-          app.offline?.storage?.log.isTxRollbackAvailable(toLogRow(transaction)),
+          app.offline?.storage?.log.isTxRollbackAvailable(toLogEntry(transaction)),
       },
       handler: (_list: unknown, transaction: TarvoBean) => this.#rollBack(transaction),
     };
@@ -68,10 +68,15 @@ export class TxLogListView extends InnerListView {
     if (!transaction) return;
     this.collection.removeOutdated(transaction);
     this.reflowScroller();
+    // The others no longer wait for it.
+    const isNeeded = this.collection.some((other) => toLogEntry(other).needed?._tx_uid === transaction.id);
+    if (isNeeded) this.loadData({ forceFetch: true });
   }
 
   async #rollBack(transaction: TarvoBean): Promise<void> {
-    const isUndone = await undoChange(toLogRow(transaction)._tx_uid, () => this.collection?.has(transaction));
+    const isUndone = await undoChange(toLogEntry(transaction)._tx_uid, () =>
+      this.collection?.has(transaction),
+    );
     if (!isUndone) return;
     this.#remove(transaction);
     // Other screens still show the change. The lists of dashboards follow it by themselves.
@@ -81,6 +86,6 @@ export class TxLogListView extends InnerListView {
 }
 
 /** The records of the list are rows of the log. */
-function toLogRow({ attributes }: TarvoBean): LogRow {
-  return attributes as unknown as LogRow;
+function toLogEntry({ attributes }: TarvoBean): LogEntry {
+  return attributes as unknown as LogEntry;
 }
