@@ -18,6 +18,7 @@ import {
   NO_ERROR,
   noteVersion,
   type RecordReference,
+  type RecordRow,
   renew,
   type SyncAction,
   SyncActions,
@@ -27,6 +28,7 @@ import type { ModuleTable } from '../../sql/module-table';
 import { updateLastViewed } from '../../sql/view-statements';
 import { getFormerFile, getNewFile, listFormerFiles } from '../log/changed-files';
 import { completeRecord, markDeletedSeries } from '../log/new-records';
+import { listAffected, listChoices } from '../log/partner-choices';
 import { describeTransaction } from '../log/storage-events';
 import { takeField } from '../log/take-field';
 import { fileEntryOf, isAbout, WaitingChanges } from '../log/waiting-changes';
@@ -133,8 +135,7 @@ export class LocalWrite {
     const failed = uniqBy(faults, '_tx_uid').filter(({ _tx_uid }) => _tx_uid !== creation?._tx_uid);
     this.add(...failed.map((row) => updateTransaction(renew(row))));
     this.#session.reconsider(id);
-    // The server doesn't have the new record, so the corrections are sent with it.
-    if (creation) this.add(updateTransaction(completeRecord(this.#session.model, creation, others)));
+    if (creation) await this.#correct(creation, others);
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }
@@ -146,6 +147,25 @@ export class LocalWrite {
       this.add(...keepAttachments(table, id, attachments));
       this.#losesFiles = true;
     }
+  }
+
+  /**
+   * The server doesn't have the new record, so the corrections are sent with it. Only a partner that other changes have chosen or
+   * removed since is sent after those, because the last choice counts.
+   */
+  async #correct(creation: RecordRow, changes: FieldChanges): Promise<void> {
+    const { model } = this.#session;
+    const choices = listChoices(model, { ...creation, _tx_updated_fields: changes });
+    const later = choices.length ? (await WaitingChanges.all(this.#session)).after(creation).rows : [];
+    const affected = later.flatMap((row) => listAffected(model, row));
+    const late = choices
+      .filter(
+        ({ own, before, after, takenFrom }) => intersection([own, before, after, takenFrom], affected).length,
+      )
+      .flatMap(({ link }) => getShownColumns(link, 'own'));
+    this.add(updateTransaction(completeRecord(model, creation, omit(changes, late))));
+    const record = { module: creation._tx_bean_module, id: creation._tx_bean_id };
+    if (late.length) this.#log(SyncActions.UPDATE, record, pick(changes, late));
   }
 
   /** The form of a document, such as a quote with its line items, saves it as a whole. */
