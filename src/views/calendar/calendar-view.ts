@@ -346,7 +346,7 @@ export class CalendarView extends ContainerView {
       isDynamic: true,
       fullScreen: true,
       data: ownData,
-      openAgain: () => openSettingsAgain(ownData),
+      openAgain: () => continueSettings(ownData),
     });
     if (!(settings instanceof CalendarSettingsView)) return;
     this.listenTo(settings, 'calendar:settings:change', this.#applySettings);
@@ -396,7 +396,7 @@ function toFieldValue(module: string, name: string | undefined, time: Dayjs): At
 }
 
 /** The calendar below the settings is a new one, too, and may still have to load its configuration. */
-async function openSettingsAgain(data: CalendarSettingsData): Promise<void> {
+export async function continueSettings(data: CalendarSettingsData): Promise<void> {
   const screens = app.controller.layoutManager.getLayouts().map((layout) => layout.getMainView());
   const calendar = screens.find((screen) => screen instanceof CalendarView);
   await calendar?.preparation;

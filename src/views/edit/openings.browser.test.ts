@@ -1,11 +1,14 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import appointments from '../appointments';
+import { CalendarSettingsView } from '../calendar/settings/calendar-settings-view';
 import filterEditors from '../filter-editors';
 import { FilterEditView } from '../filter-editors/filter-edit-view';
 import leadConversion from '../lead-conversion';
 import { LeadConversionView } from '../lead-conversion/lead-conversion-view';
+import listSettings from '../list-settings';
+import { ListSettingsEditView } from '../list-settings/list-settings-edit-view';
 import posts from '../posts';
 import { TaggableView } from '../posts/taggable-view';
 import { EditView } from './edit-view';
@@ -66,11 +69,31 @@ test.each<[what: string, address: string, stored: Opening, view: new (options: n
       FilterEditView,
       { name: 'Porto' },
     ],
+    [
+      'the settings of a list',
+      'Accounts',
+      {
+        module: 'Accounts',
+        listSettings: { view: 'list', arranged: { panels: [], fields: [], isSavedByUser: true } },
+      },
+      ListSettingsEditView,
+      {},
+    ],
+    [
+      'the settings of the calendar',
+      'Calendar',
+      { module: 'Calendar', calendarSettings: { chosen: { values: { weekStart: '3' } } } },
+      CalendarSettingsView,
+      { weekStart: '3' },
+    ],
   ],
 )(
   '%s returns from what earlier versions of the app have stored',
   async (_what, address, stored, view, data) => {
-    await startWithServer('openings', appointments, filterEditors, leadConversion, posts);
+    await startWithServer('openings', appointments, listSettings, filterEditors, leadConversion, posts);
+    // As soon as its screen is there, it can be continued.
+    await app.areas.load('calendar');
+    vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
     app.controller.navigate(address);
     await openStored(stored, 1);
     const getScreen = () => app.controller.layoutManager.getLayouts().at(-1)?.getMainView();

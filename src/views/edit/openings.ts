@@ -2,6 +2,8 @@ import { continueComment, type OpenedComment } from '../../fields/commentlog/com
 import { app } from '../../framework/app';
 import { continueForm, type OpenedForm } from '../actions/dynamic-forms';
 import { type OpenedSeries, openSeries } from '../actions/edit-series';
+import type { CalendarSettingsData } from '../calendar/settings/calendar-settings-view';
+import { type ListSettingsData, openListSettings } from '../filters/filter-screens';
 import type { SavedFilter } from '../filters/saved-filter';
 import type { OpenedPost } from '../posts/write-post';
 
@@ -25,16 +27,21 @@ export interface Opening extends OpenedForm {
   post?: OpenedPost;
   comment?: OpenedComment;
   filter?: Partial<SavedFilter>;
+  listSettings?: ListSettingsData & { view: string };
+  calendarSettings?: CalendarSettingsData;
 }
 
 /** Opens a screen again that was open when the phone closed the app. Each area knows how its own screens return. */
 export async function openStored(opening: Opening, place: number): Promise<unknown> {
-  const { module, series, conversion, post, comment, filter, ...form } = opening;
+  const { module, series, conversion, post, comment, filter, ...others } = opening;
+  const { listSettings, calendarSettings, ...form } = others;
   if (series) return openSeries(module, series, place);
   if (conversion)
     return (await app.areas.load('leadConversion')).continueConversion(conversion, module, place);
   if (post) return (await app.areas.load('posts')).continuePost(post);
   if (comment) return continueComment(module, comment);
   if (filter) return (await app.areas.load('filterEditors')).continueFilter(filter);
+  if (listSettings) return openListSettings(module, listSettings.view, listSettings);
+  if (calendarSettings) return (await app.areas.load('calendar')).continueSettings(calendarSettings);
   return continueForm(module, form);
 }

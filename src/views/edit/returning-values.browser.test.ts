@@ -1,13 +1,16 @@
 import { pick } from 'lodash-es';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { MapsApps } from '../../app/device/maps-apps';
 import { RelateField } from '../../fields/relate/relate-field';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
+import { enterArea } from '../../ui/areas/area-loader';
 import { TarvoView } from '../../ui/tarvo-view';
 import appointments from '../appointments';
+import calendar from '../calendar';
 import filterEditors from '../filter-editors';
 import opportunityForm from '../opportunity-form';
 import posts from '../posts';
@@ -280,6 +283,47 @@ test('the conditions of a filter return in its editor, and an untouched editor d
     await pause();
     await restart();
     await expect.element(page.getByLabelText('Value')).toHaveValue('Porto');
+  }
+  await tap('Cancel');
+  await expect.poll(readDevice).toBe('[[]]');
+});
+
+const emailApp = page.getByLabelText('Email App');
+const weekStart = page.getByLabelText('Week start day');
+
+test.each<[which: string, address: string, change: () => unknown, expectChange: () => unknown]>([
+  [
+    'of the app',
+    'Settings',
+    () => emailApp.selectOptions('This app'),
+    () => expect.element(emailApp).toHaveDisplayValue('This app'),
+  ],
+  [
+    'of the calendar',
+    'Calendar',
+    async () => {
+      await page.getByRole('button', { name: 'Calendar Settings' }).click();
+      await weekStart.selectOptions('Tuesday');
+    },
+    () => expect.element(weekStart).toHaveDisplayValue('Tuesday'),
+  ],
+])('changed settings %s return until the user discards them', async (...row) => {
+  const [_which, address, change, expectChange] = row;
+  const prepare = () => {
+    enterArea(calendar);
+    app.augment('mapsApps', new MapsApps(), true);
+    vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
+  };
+  prepare();
+  app.controller.navigate(address);
+  await change();
+  for (const _time of ['first', 'second']) {
+    await pause();
+    await restart('max', async () => {
+      prepare();
+      await app.drafts?.comeBack();
+    });
+    await expectChange();
   }
   await tap('Cancel');
   await expect.poll(readDevice).toBe('[[]]');

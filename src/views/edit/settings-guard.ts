@@ -1,6 +1,11 @@
 import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { app } from '../../framework/app';
 import type { TarvoView } from '../../ui/tarvo-view';
+import type { DraftPlace, KeptDraft } from './drafts';
 import { type GuardedScreen, LeaveGuard } from './leave-guard';
+
+/** The name of the draft. Only one such screen can be open. */
+const DRAFT = 'settings';
 
 /** Asks before the user loses the changed settings of a screen, as a form does. */
 export class SettingsGuard implements GuardedScreen {
@@ -9,12 +14,22 @@ export class SettingsGuard implements GuardedScreen {
   readonly #guard = new LeaveGuard(this);
   readonly #screen: TarvoView;
   readonly #hasChanges: () => boolean;
+  readonly #describe?: () => DraftPlace;
 
-  constructor(screen: TarvoView, hasChanges: () => boolean) {
+  /** `describe` says how the screen opens with the changes after the phone has closed the app. */
+  constructor(screen: TarvoView, hasChanges: () => boolean, describe?: () => DraftPlace) {
     this.#screen = screen;
     this.#hasChanges = hasChanges;
-    screen.once('view:after:render', () => this.#guard.start());
-    screen.once('view:dispose', () => this.#guard.end());
+    this.#describe = describe;
+    screen.once('view:after:render', () => {
+      // The screen has it now.
+      app.drafts?.take(app.user.get('id'), DRAFT);
+      this.#guard.start();
+    });
+    screen.once('view:dispose', () => {
+      this.#guard.end();
+      app.drafts?.write();
+    });
   }
 
   get el(): HTMLElement {
@@ -27,6 +42,11 @@ export class SettingsGuard implements GuardedScreen {
 
   discardChanges(): void {
     this.isSettled = true;
+  }
+
+  describeDraft(): [screen: string, draft: KeptDraft] | undefined {
+    if (!this.#describe || !this.hasUnsavedChanges()) return undefined;
+    return [DRAFT, { ...this.#describe(), values: {}, labels: {}, files: [] }];
   }
 
   answer(question: LeaveQuestion): void {

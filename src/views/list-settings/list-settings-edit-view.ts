@@ -6,6 +6,8 @@ import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { Drag } from '../../ui/touch/drag';
 import type { GestureStart } from '../../ui/touch/gestures';
+import { describePlace } from '../edit/draft-place';
+import type { DraftPlace } from '../edit/drafts';
 import { SettingsGuard } from '../edit/settings-guard';
 import type { ListSettingsData } from '../filters/filter-screens';
 import { type ListLayout, PANELS_KEYS, type PanelKey } from '../list/list-layout';
@@ -62,10 +64,19 @@ export class ListSettingsEditView extends StaticView {
   #arrangement!: Arrangement;
   /** How the fields are arranged in the lists. */
   #stored!: Arrangement;
-  readonly #guard = new SettingsGuard(this, () => {
-    const [present, stored] = [this.#arrangement, this.#stored].map((each) => toLayout(each, true));
-    return !isEqual(present, stored);
-  });
+  readonly #guard = new SettingsGuard(
+    this,
+    () => {
+      const [present, stored] = [this.#arrangement, this.#stored].map((each) => toLayout(each, true));
+      return !isEqual(present, stored);
+    },
+    () => {
+      const { module = '', listViewMetaRef: view } = this;
+      const { arranged } = this.options.data ?? {};
+      return { ...this.#place, opening: { module, listSettings: { view, arranged } } };
+    },
+  );
+  #place!: DraftPlace;
   #drag?: Drag;
   #filterTimer = 0;
 
@@ -85,6 +96,7 @@ export class ListSettingsEditView extends StaticView {
 
   override initialize(options: ListSettingsOptions): void {
     super.initialize(options);
+    this.#place = describePlace({ module: this.module ?? '' });
     const { listViewMetaRef = this.context.get('listViewMetaRef') } = options;
     this.listViewMetaRef = String(listViewMetaRef ?? 'list');
     const { arranged } = options.data ?? {};

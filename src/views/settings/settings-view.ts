@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { omit, pick } from 'lodash-es';
 import { setFontSize } from '../../app/device/font-size';
 import { logError } from '../../app/logger';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -10,7 +10,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { keepFocus } from '../../ui/keep-focus';
 import { StaticView } from '../../ui/static-view';
-import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { SettingsGuard } from '../edit/settings-guard';
 import { isChanged, type SettingsForm, settingSteps, showTheme, toTheme } from './setting-steps';
@@ -30,6 +30,11 @@ declare module '../../ui/component-registry' {
 
 const PANEL = 'app:sync';
 
+interface SettingsOptions extends TarvoViewOptions {
+  /** What the user had chosen when the phone closed the app. */
+  data?: ScreenData & { chosen?: Attributes };
+}
+
 /**
  * The user's settings for the look and behavior of the app. Nothing is stored before Save. Leaving without it
  * reverts the preview.
@@ -42,26 +47,55 @@ export class SettingsView extends StaticView {
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
   #before: Attributes = {};
-  readonly #guard = new SettingsGuard(this, () => {
-    const form = { values: this.model.attributes, before: this.#before };
-    return settingSteps.some((step) => isChanged(step, form));
-  });
+  readonly #address = app.navigation.history.getCurrentUrl();
+  readonly #guard = new SettingsGuard(
+    this,
+    () => this.#changedSteps.length > 0,
+    () => ({ address: this.#address, data: { chosen: this.#chosen }, module: 'Settings', isNew: false }),
+  );
   #isSaved = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'change [role=switch]': ({ target }) => this.#switch(target), ...own });
   }
 
-  override initialize(options: TarvoViewOptions): void {
+  override initialize(options: SettingsOptions): void {
     const values: Attributes[] = settingSteps.map((step) => step.read());
     options.model = app.data.createBean('Settings', Object.assign({}, ...values));
     this.#before = { ...options.model.attributes };
     super.initialize(options);
+    const { data } = options;
+    this.#chooseAgain(data?.chosen);
+    // Back leads to this screen, too.
+    if (data) data.chosen = undefined;
     this.listenTo(this.model, 'change', this.onSettingChange);
     // The user hasn't chosen it.
     this.listenTo(this.model, 'default:taken', (name: string) => {
       this.#before[name] = this.model.get(name);
     });
+  }
+
+  get #form(): SettingsForm {
+    return { values: this.model.attributes, before: this.#before };
+  }
+
+  get #changedSteps(): typeof settingSteps {
+    return settingSteps.filter((step) => isChanged(step, this.#form));
+  }
+
+  /** What the user has changed. The password that belongs to a fingerprint is never stored here. */
+  get #chosen(): Attributes {
+    const values = this.#changedSteps.map((step) => pickChanged(this.#form, step));
+    return omit(Object.assign({}, ...values), 'touchId');
+  }
+
+  #chooseAgain(chosen: Attributes = {}): void {
+    const names = Object.keys(chosen);
+    // The choices for the start screen depend on each other.
+    const former = names.some(isStartScreenPart) ? Object.keys(this.#before).filter(isStartScreenPart) : [];
+    for (const name of former) this.model.unset(name);
+    this.model.set(chosen);
+    if (names.includes('colorTheme')) showTheme(toTheme(chosen.colorTheme)).catch(logError);
   }
 
   override isEditView(): boolean {

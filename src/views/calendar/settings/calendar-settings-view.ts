@@ -15,6 +15,7 @@ import {
 } from '../../../ui/container/switch-container-view';
 import type { ViewDefinition } from '../../../ui/container/view-definition';
 import type { ScreenData, TarvoView } from '../../../ui/tarvo-view';
+import { describePlace } from '../../edit/draft-place';
 import { SettingsGuard } from '../../edit/settings-guard';
 import { toEndpoint } from '../data/to-endpoint';
 import {
@@ -72,7 +73,15 @@ export class CalendarSettingsView extends SwitchContainerView {
   #calendars: UserCalendars = app.calendarDataProvider?.calendars?.getLocalCalendars() ?? NO_CALENDARS;
   #hasChangedCalendars = false;
   #initialValues: Attributes = {};
-  readonly #guard = new SettingsGuard(this, () => this.#hasChangedCalendars || !isEmpty(this.#changedValues));
+  readonly #place = describePlace({ module: 'Calendar' });
+  readonly #guard = new SettingsGuard(
+    this,
+    () => this.#hasChangedCalendars || !isEmpty(this.#changedValues),
+    () => ({
+      ...this.#place,
+      opening: { module: 'Calendar', calendarSettings: { chosen: this.#chosen } },
+    }),
+  );
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .calendar-action__add': () => this.#openPicker(), ...own });
@@ -98,9 +107,15 @@ export class CalendarSettingsView extends SwitchContainerView {
 
   protected override _dispose(): void {
     const { data } = this.options;
-    const calendars = this.#hasChangedCalendars ? this.#calendars : undefined;
-    if (data) data.chosen = { values: this.#changedValues, calendars };
+    if (data) data.chosen = this.#chosen;
     super._dispose();
+  }
+
+  get #chosen(): CalendarSettingsData['chosen'] {
+    return {
+      values: this.#changedValues,
+      calendars: this.#hasChangedCalendars ? this.#calendars : undefined,
+    };
   }
 
   override isEditView(): boolean {
