@@ -26,7 +26,7 @@ beforeEach(() => {
   });
 });
 
-test.each<[type: string, data: object | undefined, shown: string]>([
+test.each<[type: string | null, data: unknown, shown: string]>([
   ['create', { object }, `Created ${HARBOUR} Account`],
   [
     'update',
@@ -37,6 +37,8 @@ test.each<[type: string, data: object | undefined, shown: string]>([
   ['unlink', { object }, 'invalid'],
   ['update', { object: { ...object, module: 'Unknown' }, changes: {} }, 'invalid'],
   ['create', undefined, 'invalid'],
+  ['create', null, 'invalid'],
+  [null, { object }, 'invalid'],
 ])('describes the activity "%s" with %o', (activity_type, data, shown) => {
   const template =
     '{{#isActivityItemValid this}}{{activityItem this}}{{else}}invalid{{/isActivityItemValid}}';

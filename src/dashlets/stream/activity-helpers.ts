@@ -2,9 +2,11 @@ import Handlebars from 'handlebars/runtime';
 import { app } from '../../framework/app';
 import { toBlock } from '../../framework/components/helpers/condition-helpers';
 import { escapeHtml } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
 import {
   getLinkedModules,
   type RecordReference,
+  readReference,
   writeSentence,
 } from '../../ui/template-helpers/activity-sentence';
 
@@ -16,21 +18,30 @@ export const activityHelpers = {
 };
 
 interface Activity {
-  activity_type: string;
-  data?: {
-    object?: RecordReference;
-    /** The record that was linked to the object, or unlinked from it. */
-    subject?: RecordReference;
-    /** The changed fields by name. */
-    changes?: object;
+  type: string;
+  object?: RecordReference;
+  /** The record that was linked to the object, or unlinked from it. */
+  subject?: RecordReference;
+  /** The changed fields by name. */
+  changes: object;
+}
+
+function readActivity(activity: unknown): Activity {
+  const { activity_type, data } = membersOf(activity);
+  const { object, subject, changes } = membersOf(data);
+  return {
+    type: String(activity_type ?? ''),
+    object: readReference(object),
+    subject: readReference(subject),
+    changes: membersOf(changes),
   };
 }
 
 /** The sentence for an activity, if the activity is valid. */
-function activityItem({ activity_type, data = {} }: Activity): Handlebars.SafeString {
-  const { object, subject, changes } = data;
+function activityItem(activity: unknown): Handlebars.SafeString {
+  const { type, object, subject, changes } = readActivity(activity);
   const module = object?.module ?? '';
-  const sentence = writeSentence(activity_type, {
+  const sentence = writeSentence(type, {
     record: refer(object),
     module: escapeHtml(app.lang.getModuleName(module)),
     changes: escapeHtml(labeledFields(changes, module)),
@@ -50,12 +61,13 @@ function refer(record?: RecordReference): string {
 }
 
 /** Whether the activity has all the data that its sentence needs. */
-function isActivityItemValid({ activity_type: type, data = {} }: Activity): boolean {
-  const { object, subject } = data;
+function isActivityItemValid(activity: unknown): boolean {
+  const { type, object, subject } = readActivity(activity);
   const isAboutLink = type === 'link' || type === 'unlink';
   const isValid = Boolean(
-    object?.module &&
-      (!isAboutLink || subject?.module) &&
+    type &&
+      object &&
+      (!isAboutLink || subject) &&
       (type !== 'update' || app.metadata.getModule(object.module, 'fields')),
   );
   if (!isValid) app.logger.error('Activity item is not valid');
