@@ -33,3 +33,11 @@ test('shows the result of the last sync, and syncs all contacts again', async ()
   app.events.trigger('callerid:sync:start', { success: true });
   await expect.element(page.getByRole('status')).toHaveTextContent('Waiting for a connection');
 });
+
+test('keeps the callers if they can only be fetched later', async () => {
+  app.network.type = 'none';
+  await page.getByRole('button', { name: 'Sync Record Data' }).click();
+  await page.getByText('Resync all records').click();
+  await expect.element(page.getByText('only available when device is online')).toBeVisible();
+  expect(callerId.reset).not.toHaveBeenCalled();
+});

@@ -1,5 +1,5 @@
 import { logError } from '../../app/logger';
-import { isOnline } from '../../app/utils/connection';
+import { checkConnection, isOnline } from '../../app/utils/connection';
 import { DateTimeComboField } from '../../fields/datetimecombo/date-time-combo-field';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -11,6 +11,8 @@ declare module '../../ui/component-registry' {
     'callerid-settings': typeof CallerIdSettingsView;
   }
 }
+
+const ALERT = 'callerid_settings';
 
 /** Shows how many callers the phone can identify, and lets the user sync them again. */
 export class CallerIdSettingsView extends StaticView {
@@ -85,7 +87,7 @@ export class CallerIdSettingsView extends StaticView {
   syncData(): void {
     if (this.isSyncing) return;
     if (!this.isEnabled) {
-      app.alert.show('callerid_settings', {
+      app.alert.show(ALERT, {
         level: 'warning',
         messages: app.lang.get('LBL_CALLER_ID_NOT_ENABLED'),
         autoClose: true,
@@ -104,6 +106,8 @@ export class CallerIdSettingsView extends StaticView {
 }
 
 async function fetchAll(): Promise<void> {
+  // Otherwise the phone would name no callers until the connection is back.
+  if (!checkConnection(ALERT)) return;
   await app.callerId?.reset({ isForced: true });
   await app.callerId?.synchronize();
 }
