@@ -47,6 +47,10 @@ test("after a save the app uses the user's data from the server", async () => {
   const saving = form.save();
   await network.answer('Users/u1', { id: 'u1', last_name: 'Lee' });
   await expect.poll(() => load.mock.calls).toHaveLength(1);
+  // It shows the user's name.
+  const menu = { render: vi.fn() };
+  Object.assign(app.tarvo, { mainMenu: menu });
   load.mock.lastCall?.[0]?.();
   expect((await saving).result).toBe('saved');
+  expect(menu.render).toHaveBeenCalledOnce();
 });

@@ -36,5 +36,7 @@ export class UsersEditView extends EditView {
   override async _saveModel(fields: string[]): Promise<undefined> {
     await super._saveModel(fields);
     await new Promise((resolve) => app.user.load(resolve));
+    // It names the user.
+    app.tarvo.mainMenu?.render();
   }
 }
