@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { FormDrafts } from '../../views/edit/form-drafts';
 import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
@@ -51,7 +52,10 @@ test('asks again for the account when the server can be reached again', async ()
   await expect.poll(getTabs).toHaveLength(4);
 });
 
-test('returns the documents that the user has selected for a new envelope after a sync', async () => {
+/** What the device keeps for the user. */
+const readDrafts = () => JSON.stringify([...(app.drafts?.getAll(app.user.id) ?? [])]);
+
+test('keeps the documents for a new envelope on the device until they are sent', async () => {
   const loadAccount = () => network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
   await loadAccount();
   await network.answer('checkEAPM', true);
@@ -63,9 +67,16 @@ test('returns the documents that the user has selected for a new envelope after 
   });
   await page.getByRole('button', { name: 'Price list' }).click();
   interrupt();
+  const stored = readDrafts();
+  expect(stored).toContain('Price list');
+  app.augment('drafts', new FormDrafts(), true);
+  for (const [name, draft] of JSON.parse(stored)) app.drafts?.keep(app.user.id, name, draft);
   await loadAccount();
   await page.getByRole('button', { name: 'Send to DocuSign' }).click();
   await network.answer('getGlobalConfig', { recipientSelection: 'hide' });
   const { body } = await network.next('DocuSign/send');
   expect(JSON.parse(String(body))).toMatchObject({ documents: ['d1'] });
+  Object.assign(app.deviceServices, { sendToDocuSign: async () => {} });
+  await network.answer('DocuSign/send', { status: 'success', url: 'https://sign.example' });
+  await expect.poll(readDrafts).toBe('[]');
 });

@@ -15,7 +15,7 @@ import { TabSwitcherView } from '../../ui/container/tab-switcher-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
-import { Drafts } from '../../views/edit/drafts';
+import { describeData } from '../../views/edit/drafts';
 import { type FilteredListOptions, FilteredListView } from '../../views/list/filtered-list-view';
 import { PANELS_KEYS } from '../../views/list/list-layout';
 import type { ListLoadOptions } from '../../views/list/list-state';
@@ -54,8 +54,6 @@ interface EnvelopeDraft {
  * select documents and send them. While they do this, the tab with these documents fills the dashlet.
  */
 export class DocuSignDashlet extends DashletView {
-  /** What the user has selected for new envelopes, from when the app closes their dashlets until they return. */
-  static readonly #drafts = new Drafts<EnvelopeDraft>();
   override className = 'dashlet docusign';
   override viewSwitcher: DashletView['viewSwitcher'] = TabSwitcherView;
   override loadViewOnSwitch = true;
@@ -259,6 +257,7 @@ export class DocuSignDashlet extends DashletView {
     this.#formerIndex = activeIndex ?? 0;
     this.#updateTabs();
     this.#updateHeader();
+    this.#keep();
   }
 
   override renderSwitcher(): void {
@@ -304,30 +303,35 @@ export class DocuSignDashlet extends DashletView {
     }
     const place = this.#place;
     if (!(await signDocuments({ ...this.#owner, documents }))) return;
-    if (this.disposed) {
-      DocuSignDashlet.#drafts.take(...place);
-      return;
-    }
+    app.drafts?.take(...place);
+    app.drafts?.write();
+    if (this.disposed) return;
     this.#documents?.clear();
     this.setSignModeEnabled(false);
   }
 
   get #place() {
-    return [app.user.id, [this.meta.id, this.options.parentModel?.id].join()] as const;
+    return [app.user.id, ['envelope', this.meta.id, this.options.parentModel?.id].join(' ')] as const;
   }
 
   #selectAgain(): void {
-    if (!this.#documents) return;
-    const draft = DocuSignDashlet.#drafts.take(...this.#place);
-    this.#documents.collection.add(draft?.documents ?? []);
+    const { collection } = this.#documents ?? {};
+    if (!collection) return;
+    const [user, name] = this.#place;
+    // Only `#keep` stores this.
+    const draft = app.drafts?.getAll(user).get(name)?.parts as EnvelopeDraft | undefined;
+    collection.add(draft?.documents ?? []);
     if (draft?.isOpen) this.setSignModeEnabled(true);
+    this.listenTo(collection, 'update reset', this.#keep);
   }
 
-  protected override _dispose(): void {
+  /** Keeps the selected documents until they are sent, also when the app or the phone closes the dashlet. */
+  #keep(): void {
     const documents = this.#documents?.collection.map(({ attributes }) => copyAttributes(attributes)) ?? [];
-    const draft = { documents, isOpen: this.isSignModeEnabled };
-    if (documents.length) DocuSignDashlet.#drafts.keep(...this.#place, draft);
-    super._dispose();
+    const draft: EnvelopeDraft = { documents, isOpen: this.isSignModeEnabled };
+    if (documents.length) app.drafts?.keep(...this.#place, describeData(draft, 'Documents'));
+    else app.drafts?.take(...this.#place);
+    app.drafts?.write();
   }
 
   // The header

@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { findUndone } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { NOWHERE } from '../edit/lost-texts';
+import { describeData } from '../edit/drafts';
 import { readValues, refresh } from './save-values';
 
 /** What the app remembers of a step until the button has run to its end. */
@@ -63,8 +63,7 @@ export class ButtonRun {
   static start(...button: [buttonId: string, model: TarvoBean]): ButtonRun {
     const run = ButtonRun.find(...button) ?? new ButtonRun();
     const [, { module }] = button;
-    const draft = { ...NOWHERE, otherModules: [module], values: {}, labels: {}, parts: run.#data };
-    app.drafts?.keep(...getPlace(...button), draft);
+    app.drafts?.keep(...getPlace(...button), describeData(run.#data, module));
     return run;
   }
 

@@ -69,6 +69,18 @@ export interface KeptDraft extends ScreenDraft, DraftPlace {
   newId?: string;
 }
 
+/** The place of a draft that opens no screen. */
+export const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
+
+/** Plain data for a screen that asks for it when the user goes there. It can have values of these modules. */
+export const describeData = (parts: unknown, ...otherModules: string[]): KeptDraft => ({
+  ...NOWHERE,
+  otherModules,
+  values: {},
+  labels: {},
+  parts,
+});
+
 /** The draft of a form. */
 export interface KeptForm extends Draft, DraftPlace {}
 

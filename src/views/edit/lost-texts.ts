@@ -13,10 +13,7 @@ import type { Attributes } from '../../framework/records/model';
 import { isSameValue } from '../../framework/records/same-value';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isEmptyValue } from '../../framework/utils';
-import type { Draft, KeptDraft, KeptForm } from './drafts';
-
-/** The place of a draft that opens no screen. */
-export const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
+import { type Draft, type KeptDraft, type KeptForm, NOWHERE } from './drafts';
 
 /** The labels of the fields in which the user has written one of these values. A removed field no longer has a label. */
 export function labelTexts(record: TarvoBean, values: Attributes, before: Attributes = {}): Draft['labels'] {
