@@ -48,7 +48,7 @@ test("after a save the app uses the user's data from the server", async () => {
   await network.answer('Users/u1', { id: 'u1', last_name: 'Lee' });
   await expect.poll(() => load.mock.calls).toHaveLength(1);
   // It shows the user's name.
-  const menu = { render: vi.fn() };
+  const menu = { render: vi.fn(), $el: form.$el };
   Object.assign(app.tarvo, { mainMenu: menu });
   load.mock.lastCall?.[0]?.();
   expect((await saving).result).toBe('saved');
