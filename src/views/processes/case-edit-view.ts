@@ -150,7 +150,8 @@ export function applyRules(field: ViewField, processCase: ProcessCase): ViewFiel
   const members = fields && { fields: fields.map((member) => applyRules(toViewField(member), processCase)) };
   const isRequired = !reclaim && required.includes(name);
   if (reclaim || readonly.includes(name)) {
-    return { ...field, ...members, required: isRequired, readonly: true };
+    // Nor can the user unlock the field to change line items along with the record.
+    return { ...field, ...members, required: isRequired, readonly: true, cascadable: false };
   }
   return { ...field, ...members, ...(isRequired && { required: true, staysRequired: true }) };
 }

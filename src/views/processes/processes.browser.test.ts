@@ -209,6 +209,18 @@ const DEAL = {
   next_step: 'Call',
 };
 
+test('a deal has no box that unlocks a field which the process locks', async () => {
+  app.supportedFeatures.cascadeFieldEnabled = true;
+  const fields = app.metadata.getViewFields({ module: 'Opportunities', view: 'edit' });
+  for (const name of ['sales_stage', 'date_closed']) Object.assign(fields[name] ?? {}, { cascadable: true });
+  await open({ readonly: ['sales_stage'], flow: { ...CASE.flow, cas_korvel_module: 'Opportunities' } });
+  const record = { ...DEAL, total_revenue_line_items: 2 };
+  await network.answer('caseRecord/Opportunities/c1', record);
+  press('Approve');
+  await network.answer('caseRecord/Opportunities/c1', record);
+  await expect.poll(() => document.querySelectorAll('.field__cascade')).toHaveLength(1);
+});
+
 test.each([
   ['Contacts', CONTACT, 'Contacts'],
   // The server copies the stage of a deal to its line items.
