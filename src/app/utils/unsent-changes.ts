@@ -11,6 +11,7 @@ import { sendWaitingChanges } from './send-waiting-changes';
    the server has refused. Ask here before such a request: the user learns which record isn't complete there. */
 
 const KEY = 'unsent_changes';
+const CUSTOMERS = ['Accounts', 'Contacts'];
 
 interface Subject {
   module: string;
@@ -54,7 +55,10 @@ async function findUnsent(records: Subject[], field?: string): Promise<string | 
   const { log, records: stored } = app.offline?.storage ?? {};
   if (!log) return undefined;
   const find = async () => {
-    const customers = field ? [] : (await Promise.all(records.map(listCustomers))).flat();
+    const waiting = field ? [] : await log.readTransactions({ limit: Number.MAX_SAFE_INTEGER });
+    // Usually, nothing waits, and a letter can be for thousands of records.
+    const hasCustomers = waiting.some(({ _tx_bean_module }) => CUSTOMERS.includes(_tx_bean_module));
+    const customers = hasCustomers ? (await Promise.all(records.map(listCustomers))).flat() : [];
     const subjects = [...records, ...customers];
     const unsent = await log.findUnsent(uniq(compact(subjects.map(({ id }) => id))), field);
     for (const subject of subjects) {
@@ -89,5 +93,5 @@ async function listCustomers({ module, id, attributes }: Subject): Promise<Recor
     links.map(({ name }) => stored.listRelated({ module, id, link: name }, { max_num: NO_LIMIT })),
   );
   const linked = contacts.flat().map((contact) => ({ module: 'Contacts', id: contact.id }));
-  return [...named, ...linked].filter((each) => each.id && ['Accounts', 'Contacts'].includes(each.module));
+  return [...named, ...linked].filter((each) => each.id && CUSTOMERS.includes(each.module));
 }

@@ -35,7 +35,11 @@ test.each<[what: string, use: (network: FakeNetwork) => Promise<unknown>]>([
     const network = startApp();
     const fetch = vi.fn();
     vi.stubGlobal('fetch', fetch);
-    const log = { findUnsent: async () => new Set(['r1']), hasUnsentParts: async () => false };
+    const log = {
+      findUnsent: async () => new Set(['r1']),
+      hasUnsentParts: async () => false,
+      readTransactions: async () => [],
+    };
     const storage = { log, records: { read: async () => ({ name: 'Ovens' }) } };
     const overlayManager = { show() {}, hide() {} };
     Object.assign(app, { network: { type: 'wifi' }, offline: { storage }, overlayManager });

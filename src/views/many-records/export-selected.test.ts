@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import type { InnerListView } from '../list/inner-list-view';
@@ -43,6 +43,26 @@ test('says which records no longer exist: all, or some that the table lacks', as
   const texts = vi.mocked(app.alert.show).mock.calls.map(([, options]) => options?.messages);
   expect(texts).toContain('The selected records are no longer in this list.');
   expect(texts.at(-1)).toBe('Records that no longer exist and are not in the table: 1');
+});
+
+test('also has the changes that the server lacks, as the list shows them', async () => {
+  const network = startApp();
+  const log = { findUnsent: async () => new Set(['o2']) };
+  const storage = { log, records: { read: async () => ({ id: 'o2', name: 'Ovens', description: 'Hot' }) } };
+  Object.assign(app, { network: { type: 'wifi' }, overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  const openDoc = vi.fn();
+  Object.assign(app, { deviceServices: { openDoc }, offline: { storage } });
+  onTestFinished(() => void Object.assign(app, { offline: undefined }));
+  const module = 'Opportunities';
+  const list = { module, displayFields: [{ name: 'name' }], getFullFieldList: () => [], trigger: vi.fn() };
+  const selected = app.data.createBeanCollection(module, [{ id: 'o1' }, { id: 'o2' }]);
+  selected.fields = ['id'];
+  const end = exportSelected(list as unknown as InnerListView, selected);
+  const records = ['o1', 'o2'].map((id) => ({ id, name: 'Signs' }));
+  await network.answer('Opportunities?', { records, next_offset: -1 });
+  await end;
+  const [[[document]]] = openDoc.mock.calls as [[[{ 'Export Document': { fsEntry: Blob } }]]];
+  expect(await document['Export Document'].fsEntry.text()).toContain('"Signs"\n"Ovens"\n');
 });
 
 test('keeps the selection if the phone has no space for the table', async () => {

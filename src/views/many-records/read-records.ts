@@ -1,4 +1,5 @@
-import { chunk } from 'lodash-es';
+import { chunk, pick } from 'lodash-es';
+import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { FetchOptions } from '../../framework/records/sync-options';
@@ -17,6 +18,18 @@ export async function fetchFromServer(
 ): Promise<void> {
   const params = { ...options.params, skipOfflineRead: true, skipOfflineSave: true };
   await collection.fetchAsync({ ...options, message: null, params });
+  // Without the database of the device, the server's version is the best there is.
+  await enterWaitingChanges(collection).catch(logError);
+}
+
+/** The lists on the screen show the user's changes also while they wait for the server, or after it has refused them. */
+async function enterWaitingChanges(collection: BeanCollection): Promise<void> {
+  const { log, records } = app.offline?.storage ?? {};
+  const unsent = await log?.findUnsent(collection.models.flatMap(({ id }) => id ?? []));
+  for (const id of unsent ?? []) {
+    const record = collection.get(id);
+    record?.set(pick(await records?.read(collection.module, id), Object.keys(record.attributes)));
+  }
 }
 
 /** Loads the same records with other fields, in the same order. Leaves out records that no longer exist. */
