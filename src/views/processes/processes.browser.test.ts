@@ -9,7 +9,10 @@ import type { PanelData } from '../../ui/overlays/popup-action-panel-view';
 import { TarvoView } from '../../ui/tarvo-view';
 import { getInput, nextTurn, writeText } from '../edit/test-form';
 import { frameForms } from '../edit/test-framed-form';
+import quotes from '../quotes';
+import { quote } from '../quotes/test-quote';
 import processes from '.';
+import { CaseDetailView } from './case-detail-view';
 
 const CASE = {
   flowId: 'f1',
@@ -219,6 +222,21 @@ test('a deal has no box that unlocks a field which the process locks', async () 
   press('Approve');
   await network.answer('caseRecord/Opportunities/c1', record);
   await expect.poll(() => document.querySelectorAll('.field__cascade')).toHaveLength(1);
+});
+
+test.each([
+  ['no delivery costs if it locks them', { readonly: ['shipping'] }, true],
+  ['no line items before somebody has claimed it', { reclaim: true }, false],
+])('the form of a process about a quote has %s', async (_what, changes, hasItems) => {
+  enterArea(quotes);
+  await open({ ...changes, flow: { ...CASE.flow, cas_korvel_module: 'Quotes' } });
+  await network.answer('caseRecord/Quotes/c1', { ...quote, id: 'c1' });
+  const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (screen instanceof CaseDetailView) await screen.openEditScreen({ activeTab: 'lineitems' });
+  await network.answer('caseRecord/Quotes/c1', { ...quote, id: 'c1' });
+  await expect.poll(() => find('.field--textarea, .qli-totals')).not.toBeNull();
+  const names = [...document.querySelectorAll('input')].map(({ name }) => name);
+  expect([names.includes('quantity'), names.includes('shipping')]).toEqual([hasItems, false]);
 });
 
 test.each([

@@ -21,6 +21,8 @@ interface LineItemsViewOptions extends ContainerViewOptions {
   lineItems: QuoteLineItems;
   /** The line item to show first. */
   activeModelId?: unknown;
+  /** Applies the restrictions of the quote's form to its other fields, such as the delivery costs. */
+  restrictFields?: (fields: ViewField[]) => ViewField[];
 }
 
 /** The line items of a quote in their groups, with the totals below. */
@@ -46,7 +48,8 @@ export class QliContainerView extends ContainerView {
     // The server's rules recognize an edit view by this name.
     options.name = 'edit';
     options.meta = { ...app.metadata.getView('Quotes', 'record'), panels: [] };
-    const fields = getQuotesQLIFooterFields();
+    const footer = getQuotesQLIFooterFields();
+    const fields = options.restrictFields?.(footer) ?? footer;
     this.totalField = fields.find(({ name }) => name === 'total');
     this.summaryFields = fields.filter((field) => field !== this.totalField).map(quotesSummaryFieldMapper);
     this.#activeModelId = options.activeModelId;

@@ -1,6 +1,7 @@
 import { getServerVersion } from '../../app/version-info';
 import { takePreferredCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { versionCompare } from '../../framework/utils/versions';
@@ -25,7 +26,7 @@ export class QuotesEditView extends EditTabsView {
   override initialize(options: QuoteFormOptions): void {
     const { activeTab } = options.data ?? {};
     super.initialize(options);
-    if (activeTab) this.activeIndex = activeTab === 'lineitems' ? 1 : 0;
+    if (activeTab) this.activeIndex = activeTab === 'lineitems' && this._viewDefs.length > 1 ? 1 : 0;
   }
 
   override getDataView(): string {
@@ -54,9 +55,14 @@ export class QuotesEditView extends EditTabsView {
       progress,
       isConverted: source !== undefined,
     };
-    if (!quote || !app.supportedFeatures.enhancedQuotes || !app.acl.hasAccess('access', 'Products')) {
-      return [profile];
-    }
+    // The screen that opens the form can lock fields, as a process does.
+    const restrictFields = (fields: ViewField[]): ViewField[] => {
+      const chosen = getDisplayFields?.(fields, null) ?? [];
+      return fields.map((field) => chosen.find(({ name }) => name === field.name) ?? field);
+    };
+    const [items] = restrictFields([{ name: 'bundles' }]);
+    const hasItems = app.supportedFeatures.enhancedQuotes && app.acl.hasAccess('access', 'Products');
+    if (!quote || !hasItems || (items?.readonly && !items.required)) return [profile];
     const lineItems = new QuoteLineItems(quote, progress);
     if (context?.get('duplicate')) alignCopiedItems(lineItems);
     else if (source) convertLineItem(lineItems, source);
@@ -69,6 +75,7 @@ export class QuotesEditView extends EditTabsView {
         title: 'LBL_PRODUCTS_SUBPANEL_TITLE',
         activeModelId: data?.qliModelId,
         lineItems,
+        restrictFields,
       },
     ];
   }
