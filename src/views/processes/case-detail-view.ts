@@ -122,8 +122,11 @@ export class CaseDetailView extends ContainerView {
       return undefined;
     }
     const processCase = readCase(this.model.get('case'));
-    if (processCase.status === 'FORM') return processCase;
-    tellOfStatus(processCase.status, { inboxId: modelId, flowId: String(flowId) });
+    const { status, module } = processCase;
+    const canSeeRecord = app.metadata.getModule(module) && app.acl.hasAccess('view', module);
+    if (status === 'FORM' && canSeeRecord) return processCase;
+    if (status === 'FORM') app.error.handleRenderError({ module, name: INBOX }, 'view_render_denied');
+    else tellOfStatus(status, { inboxId: modelId, flowId: String(flowId) });
     leave();
     return undefined;
   }

@@ -69,10 +69,11 @@ beforeEach(() => {
 });
 
 test.each([
-  ['CLOSED', 'is closed'],
-  ['FORM_LATER', 'not available'],
-])('a process that is %s leads back', async (cas_flow_status, text) => {
-  await open({ flow: { ...CASE.flow, cas_flow_status } });
+  [{ cas_flow_status: 'CLOSED' }, 'is closed'],
+  [{ cas_flow_status: 'FORM_LATER' }, 'not available'],
+  [{ cas_korvel_module: 'Payroll' }, 'You do not have access'],
+])('a process with %j leads back', async (changes, text) => {
+  await open({ flow: { ...CASE.flow, ...changes } });
   expect(find('#alerts')?.textContent).toContain(text);
   expect(getRoute()).toBe('#Contacts');
 });
