@@ -40,6 +40,7 @@ import { ListLoads } from './list-loads';
 import { isUnloading, ListPages } from './list-pages';
 import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
 import { MultiSelectMode } from './multi-select-mode';
+import { followRelatedName } from './related-names';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
@@ -445,6 +446,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (!data.id) return;
     for (const collection of this.getAllSyncableCollections()) {
       this.processCollection(collection, data, error, options);
+      if (!error) followRelatedName(collection.models, data);
     }
   }
 
