@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { HttpError } from '../api/http-error';
 import type { RequestCallbacks } from '../api/record-requests';
 import { app } from '../app';
@@ -50,6 +50,17 @@ test('loads the user, and asks for consent to cookies once per server and user n
   consent.checkCookieConsent.mockReturnValueOnce(true);
   await load();
   expect(consent.askCookieConsent).toHaveBeenCalledOnce();
+});
+
+test('lets the server ask for a sync if the user has chosen a language elsewhere, whose labels are missing', async () => {
+  const hacks = { hackModuleList() {}, hackAcls() {} };
+  Object.assign(app, { isSynced: true, hacks, userCache: { saveUser() {} } });
+  onTestFinished(() => {
+    app.isSynced = false;
+  });
+  app.user.set({ preferences: { language: 'en_us' } });
+  await load();
+  expect([app.user.get('_hash'), stored.get('userpref:hash')]).toEqual(['incomplete', 'incomplete']);
 });
 
 test('does not let in a user who refuses cookies', async () => {

@@ -1,6 +1,7 @@
 import { pick, pickBy } from 'lodash-es';
 import type { RequestCallbacks, RequestMethod, RequestOptions } from '../api/record-requests';
 import { app } from '../app';
+import { INCOMPLETE_HASH } from '../metadata/metadata-cache';
 import { type Attributes, Model } from '../records/model';
 import type { AccessMap } from './access-map';
 import { LastState } from './last-state';
@@ -127,13 +128,24 @@ export class User extends Model<UserAttributes> {
 
   /** Applies what the server says about the user, and keeps it for the next start. */
   #take(values: UserAttributes): void {
-    if (values._hash) app.cache.set(HASH_KEY, values._hash);
-    this.set(pickBy(values, (value) => value !== undefined));
+    const _hash = this.#needsSync(values) ? INCOMPLETE_HASH : values._hash;
+    if (_hash) app.cache.set(HASH_KEY, _hash);
+    this.set(pickBy({ ...values, _hash }, (value) => value !== undefined));
     // Otherwise the end of the sync does this, once the metadata is there too.
     if (!app.isSynced) return;
     app.hacks.hackModuleList();
     app.hacks.hackAcls();
     app.userCache.saveUser();
+  }
+
+  /**
+   * The user may have chosen another language on another device. Its labels only come with a sync, for which the server
+   * asks as long as it gets another hash.
+   */
+  #needsSync({ preferences }: UserAttributes): boolean {
+    if (!app.isSynced) return false;
+    const language = preferences?.language ?? this.getPreference('language');
+    return language !== this.getPreference('language') || this.get('_hash') === INCOMPLETE_HASH;
   }
 
   /** Some customers may only set cookies after the user has agreed. The app asks once per server and user name. */
