@@ -88,3 +88,31 @@ test.each([
   expect(ask).toHaveBeenCalledTimes(questions);
   expect(geocode.attributes).toMatchObject(porto);
 });
+
+test('saves the place for which the user is still searching, and stays if there is none', async () => {
+  const network = startScreens();
+  enterArea(maps);
+  const answers: ((places: Place[]) => void)[] = [];
+  const findPlaces = () => new Promise<Place[]>((resolve) => answers.push(resolve));
+  const getAddressFromLocation = async () => lisbon;
+  const provider = createProvider(new PlainMap(), {
+    canFindPlaces: true,
+    findPlaces,
+    getAddressFromLocation,
+  });
+  const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
+  const data = { pins: [{ record, addresses: [{ Office: { city: 'Lisbon' } }] }], provider };
+  const headerConfig = { enabled: true, save: true };
+  app.controller.loadScreen({ view: GeocodingView, context, data, headerConfig, isDynamic: true });
+  for (const places of [[], [lisbon]]) {
+    await expect.poll(() => answers.length).toBe(1);
+    await page.getByRole('button', { name: 'Save' }).click();
+    answers.pop()?.(places);
+    if (!places.length) {
+      await expect.element(page.getByText('Can not create geocode')).toBeVisible();
+      await page.getByRole('button', { name: 'Office' }).click();
+    }
+  }
+  const request = await network.next('Geocode');
+  expect(JSON.parse(String(request.body))).toMatchObject({ parent_id: 'a1', latitude: lisbon.latitude });
+});

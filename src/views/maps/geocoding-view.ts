@@ -10,6 +10,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isComposing } from '../../framework/utils/browser';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import type { Coordinates } from '../../plugins/address-request';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { saveQuietly } from '../actions/save-quietly';
@@ -38,6 +39,8 @@ export class GeocodingView extends StaticView {
   #map?: MapCanvas;
   #suggestions: Place[] = [];
   readonly #search = new LatestLoad();
+  /** Resolves with whether the latest search has found a place. */
+  #isFound?: Promise<boolean>;
   #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
   /** Stores the position. It is kept between attempts to save. */
   #geocode!: TarvoBean;
@@ -94,10 +97,16 @@ export class GeocodingView extends StaticView {
   }
 
   #placeWhenFound(search: Promise<Coordinates | undefined>): void {
-    this.#search
+    this.#isFound = this.#search
       .run(() => search)
-      .then((position) => position && this.#place(position))
-      .catch(logError);
+      .then((position) => {
+        if (position) this.#place(position);
+        return Boolean(position);
+      })
+      .catch((error) => {
+        logError(error);
+        return false;
+      });
   }
 
   onAddressClick({ currentTarget }: JQuery.TriggeredEvent): void {
@@ -179,6 +188,8 @@ export class GeocodingView extends StaticView {
 
   /** Saves the position of the pin. Does nothing without a pin. */
   async save(): Promise<void> {
+    // The user means the place that they have just searched for. If there is none, they have been told.
+    if (this.#search.isRunning && !(await coverWhile(Promise.resolve(this.#isFound)))) return;
     const position = this.#map?.pinPosition;
     const isSaved = !position || !this.#pin || (await this.#savePosition(this.#pin.record, position));
     if (this.disposed) return;
