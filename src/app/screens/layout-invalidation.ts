@@ -1,4 +1,4 @@
-import { union } from 'lodash-es';
+import { isMatch, union } from 'lodash-es';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { Model } from '../../framework/records/model';
 import type { ScreenLayout } from './screen-layout';
@@ -28,6 +28,8 @@ export interface InvalidationRule {
   items?: ChangedItem[];
   /** Selects the lists of this module that were opened through a link, such as the contacts of an account. */
   linkedModule?: string;
+  /** Selects the list behind this link of a record. */
+  behindLink?: { parentModelId?: string; link: string };
   /** Selects the records that refer to this one, such as the contacts of an account, and those that it refers to. */
   relatedTo?: Model;
   /** Layouts are rebuilt instead of reloading their data. */
@@ -51,7 +53,8 @@ export function judgeLayout(
 ): undefined | 'obsolete' | ReloadParams {
   const rule = toRule(new Map(Object.entries(rules)).get(options.baseType ?? ''));
   const isLinked = options.link && module === rule?.linkedModule;
-  if (!rule || !(isLinked || matches(rule, module, model))) return undefined;
+  const isBehindLink = rule?.behindLink && isMatch(options, rule.behindLink);
+  if (!rule || !(isLinked || isBehindLink || matches(rule, module, model))) return undefined;
   return rule.isObsolete ? 'obsolete' : (rule.loadParams ?? loadParams ?? true);
 }
 
@@ -60,11 +63,11 @@ function toRule(rule?: InvalidationRule | ChangedItem[]): InvalidationRule | und
 }
 
 function matches(
-  { modules, modelIds, items, relatedTo }: InvalidationRule,
+  { behindLink, modules, modelIds, items, relatedTo }: InvalidationRule,
   module?: string,
   model?: Model,
 ): boolean {
-  if (!modules && !modelIds && !items && !relatedTo) return true;
+  if (!behindLink && !modules && !modelIds && !items && !relatedTo) return true;
   const id = model?.id;
   const isInItem = (item: ChangedItem) => item.module === module && (!item.modelId || item.modelId === id);
   return Boolean(

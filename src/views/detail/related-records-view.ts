@@ -31,6 +31,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   isLoading = false;
   isLoaded = false;
   #request?: RequestHandle;
+  #hasOpenedList = false;
   readonly #reorder = new DragAndDropReorder<RelatedEntry>({
     view: this,
     getItems: () => this.relatedList,
@@ -41,7 +42,10 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   });
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ ...this.#reorder.events, ...own });
+    const noteList = () => {
+      this.#hasOpenedList = true;
+    };
+    return super.events({ ...this.#reorder.events, 'click .related-item__link': noteList, ...own });
   }
 
   override onBeforeRender(): void {
@@ -55,6 +59,13 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   override onAfterRender(): void {
     super.onAfterRender();
     this.#drawNumbers();
+  }
+
+  /** Colleagues change the number, too. The user has seen the present one in the list. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (this.#hasOpenedList) this.loadData();
+    this.#hasOpenedList = false;
   }
 
   onItemsOrderChanged(entries: RelatedEntry[]): void {
@@ -115,13 +126,23 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   #showNumbers(entries: RelatedEntry[], answers: BulkAnswer[]): void {
     for (const [index, entry] of entries.entries()) {
       const answer = answers[index] ?? { contents: undefined };
+      const { recordsCount: former } = entry;
       Object.assign(entry, readCount(answer, this.#limit));
+      if (entry.recordsCount !== former) this.#updateList(entry);
       entry.showCount = entry.recordsCount !== undefined;
       if (answer.status === 403 || answer.status === 404) {
         this.propagateComponentAction({ name: 'app:access:error', options: { module: entry.module } });
       }
     }
     this.#drawNumbers();
+  }
+
+  /** If the app still has the list of these records from an earlier visit, it lacks what the number tells. */
+  #updateList({ context: { link } }: RelatedEntry): void {
+    const behindLink = { parentModelId: this.model?.id, link };
+    app.controller.layoutManager.invalidateLayouts({
+      list: { behindLink, loadParams: { isReadAgain: true } },
+    });
   }
 
   /** Adds the numbers without redrawing the list. */

@@ -41,6 +41,7 @@ export function setUpDetail(): void {
       dashboards: { getDashboards: () => [] },
     },
   });
+  Object.assign(app.controller.layoutManager, { invalidateLayouts() {} });
   Object.assign(app.config.fetchLimit, { bulkQueryRelatedRecords: 10 });
   Object.assign(app.config.ui, { icons });
   const { Accounts } = app.metadata.getModules();
