@@ -398,6 +398,23 @@ test('calculates the totals of a new record from the records added to it', () =>
   expect(network.sent).toEqual([]);
 });
 
+test('adds up records with the rates at which they were saved, and others with those of today', () => {
+  const deal = app.data.createBean('Opportunities', { currency_id: '-99' });
+  follow(
+    deal,
+    rollups.map((rule) => ({ ...rule, triggerFields: ['revenuelineitems'] })),
+  );
+  const item = { id: 'r1', likely_case: '10', currency_id: 'usd', base_rate: '0.5' };
+  const old = deal.getRelatedCollection('revenuelineitems').add(item);
+  expect(deal.get('amount')).toBe('20');
+  const amounts = ['gbp', 'usd'].map((currency) => {
+    old.changeCurrencyId(currency);
+    old.set('likely_case', '8.6');
+    return deal.get('amount');
+  });
+  expect(amounts).toEqual(['10', '17.2']);
+});
+
 test.each(['"1"', '1', 'true', 'createList("1")'])(
   'counts the records with a flag that equals %s',
   (flag) => {

@@ -14,6 +14,7 @@ import {
 import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { isSameCurrency } from '../../framework/records/amounts';
 import type { Bean } from '../../framework/records/bean';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import { isKnown, isLeftOut } from '../../framework/records/known-values';
@@ -157,12 +158,14 @@ export class RecordFormulas extends ExpressionContext {
     for (const record of records) this.#demandKnown(record, field);
     const definition = records[0]?.getFieldDefinition(field);
     const isAmount = definition?.type === 'currency';
-    const convert = (record: TarvoBean) =>
-      app.currency.convertAmount(
-        record.get(field),
-        getCurrency(record, field),
-        getCurrency(this.#record, this.#target),
-      );
+    const own = describeCurrency(this.#record, this.#target);
+    const convert = (record: TarvoBean) => {
+      const { id, rate } = describeCurrency(record, field);
+      const amount = record.get(field);
+      return id === own.id
+        ? app.currency.convertAmount(amount, id, id)
+        : app.currency.convertWithRate(amount, rate, own.rate);
+    };
     const values = records
       .filter((record) => record.get(field) !== '' && record.has(field))
       .map((record) => (isAmount ? convert(record) : record.get(field)));
@@ -242,8 +245,14 @@ function toValue(value: unknown, module = '', name = ''): Value {
   return toExpression(value, field?.type).evaluate();
 }
 
-/** The currency of an amount. Some are always in the base currency. */
-function getCurrency(record: TarvoBean, name: string): string {
-  const own = record.getFieldDefinition(name)?.is_base_currency ? '' : record.get('currency_id');
-  return String(own || app.currency.getBaseCurrencyId());
+/**
+ * The currency of an amount, which for some is always the base currency, and its rate. The server adds up a record with the rate
+ * at which it was saved, even if the rates have changed since.
+ */
+function describeCurrency(record: TarvoBean, name: string): { id: string; rate: unknown } {
+  const currency_id = record.getFieldDefinition(name)?.is_base_currency ? '' : record.get('currency_id');
+  const id = String(currency_id || app.currency.getBaseCurrencyId());
+  const saved = record.getSynced();
+  const rate = isSameCurrency(saved, { currency_id }) ? saved.base_rate : undefined;
+  return { id, rate: rate || app.metadata.getCurrency(id)?.conversion_rate };
 }

@@ -1101,6 +1101,26 @@ test.each([333, 332.999999])(
   },
 );
 
+test('a quote adds up a line item with the rate at which it was saved, until it gets another currency', async () => {
+  await keepQuotes(storage);
+  const old = { id: 'p1', currency_id: 'gbp', base_rate: 0.5, quote_id: 'q1', bundle_id: 'g1' };
+  const totals = { currency_id: '-99', base_rate: 1, subtotal: 200, quote_id: 'q1' };
+  await storage.copies.saveRecords({
+    module: 'Products',
+    records: [{ ...old, discount_price: 100, quantity: 1, subtotal: 100 }],
+  });
+  await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ ...totals, id: 'g1' }] });
+  await storage.copies.saveRecords({ module: 'Quotes', records: [{ ...totals, id: 'q1' }] });
+  const readTotal = async () => (await read('Quotes', 'q1'))?.subtotal;
+  await storage.changes.update('Products', { id: 'p1', quantity: 2 });
+  expect(await readTotal()).toBe(400);
+  await storage.changes.update('Products', { id: 'p1', currency_id: 'usd', discount_price: 108 });
+  expect(await readTotal()).toBe(200);
+  const [row] = await storage.log.readTransactions({ limit: 1 });
+  await storage.log.rollbackTransaction(row?._tx_uid ?? '');
+  expect(await readTotal()).toBe(400);
+});
+
 const forQuote = { currency_id: '-99', quote_id: 'q1' };
 const newItem = { ...forQuote, id: 'p2', discount_price: 10, quantity: 2 };
 

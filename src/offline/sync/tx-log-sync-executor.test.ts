@@ -307,7 +307,7 @@ test.each<[what: string, id: string, values: object, fields: string[]]>([
     'an amount, whose currency must not change alone',
     'a1',
     { annual_revenue: 5, currency_id: 'gbp' },
-    ['annual_revenue', 'currency_id'],
+    ['annual_revenue', 'currency_id', 'base_rate'],
   ],
 ])('a change is sent without %s', async (_what, id, values, fields) => {
   const { changes, log, records } = phone.layers.storage;

@@ -35,7 +35,7 @@ export function leaveOutCurrency(update: LogUpdate, row: RecordRow): void {
   const [before, after] = [mapValues(fields, 'before'), mapValues(fields, 'after')];
   const amounts = table ? listAmounts(table, after) : [];
   const names = amounts.filter((name) => table?.field(name)?.enforced || isConverted(name, before, after));
-  const others: FieldChanges = omit(fields, 'currency_id', names);
+  const others: FieldChanges = omit(fields, 'currency_id', 'base_rate', names);
   // An amount that was entered again with the same number is the former one in the former currency.
   const rest = pickBy(others, (change) => !isEqual(change.before, change.after));
   if (listFields(rest).length) update.change({ ...row, _tx_updated_fields: rest });

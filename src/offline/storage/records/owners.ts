@@ -89,7 +89,7 @@ export function createOwner(
   { id, ...values }: Attributes,
   parts: Attributes[],
 ): TarvoBean {
-  const record = Object.assign(app.data.createBean(module), { newId: id }).set(values);
+  const record = Object.assign(app.data.createBean(module, values), { newId: id });
   record.getRelatedCollection(name).add(parts);
   return record;
 }

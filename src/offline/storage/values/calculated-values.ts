@@ -111,9 +111,21 @@ export function listConsequences(table: ModuleTable, { given, changed, before, a
   );
   const next = calculateAgain(table, results, { ...after, ...convertColumns(table, totals, before, after) });
   const isNew = (name: string) => next[name] !== before[name];
-  const news = pick(next, union(totals, map(results, 'name')).filter(isNew));
+  const news = {
+    ...pick(next, union(totals, map(results, 'name')).filter(isNew)),
+    ...listRate(table, before, after),
+  };
   const unknown = listUnknownResults(table, [...changed, ...Object.keys(news)], next);
   return { ...news, ...Object.fromEntries(unknown.map((name) => [name, null])) };
+}
+
+/** With another currency, a record gets the present rate. */
+function listRate(table: ModuleTable, before: SqlRow, after: SqlRow): SqlRow {
+  if (!table.hasColumn('base_rate') || isSameCurrency(before, after)) return {};
+  const currency = String(after.currency_id || app.currency.getBaseCurrencyId());
+  return {
+    base_rate: table.toColumn('base_rate', app.metadata.getCurrency(currency)?.conversion_rate) ?? null,
+  };
 }
 
 /** The results of formulas that the app has left to the server when it created a record, such as the total of a line item. */
