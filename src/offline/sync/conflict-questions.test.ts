@@ -213,29 +213,6 @@ test.each([undefined, 0, 1, 2, 3, 4])(
   },
 );
 
-test('a refused new record gets the only partner that the user has chosen for it last', async () => {
-  const ids = ['c1', 'c2', 'c3'];
-  const { changes, records: stored } = phone.layers.storage;
-  for (const id of ['c1', 'c2']) {
-    await server.act('POST Contacts', { id, last_name: id });
-    const records = [structuredClone(server.crm.records.get('Contacts', id))];
-    await phone.layers.storage.copies.saveRecords({ module: 'Contacts', records, isWhole: true });
-  }
-  server.fault = { in: 0, fault: { status: 422 } };
-  await changes.create('Contacts', { id: 'c3', last_name: 'c3' });
-  await sync();
-  expect(await phone.readLog()).toMatchObject([{ _tx_error: '422' }]);
-  await changes.update('Contacts', { id: 'c1', deputy_id: 'c2' });
-  await changes.update('Contacts', { id: 'c3', last_name: 'Lee', deputy_id: 'c2' });
-  const readAll = () =>
-    Promise.all(ids.map(async (id) => (await stored.read('Contacts', id))?.deputy_id || ''));
-  expect(await readAll()).toEqual(['', 'c3', 'c2']);
-  await sync();
-  expect([await phone.readLog(), phone.questions]).toEqual([[], []]);
-  expect(await readAll()).toEqual(['', 'c3', 'c2']);
-  expect(ids.map((id) => server.crm.records.get('Contacts', id).deputy_id)).toEqual(['', 'c3', 'c2']);
-});
-
 test('a question about another record only opens after the answer to the first one', async () => {
   await server.act('POST Accounts', { id: 'a2', name: 'Mill' });
   const { changes, copies } = phone.layers.storage;

@@ -349,6 +349,19 @@ test.each<[what: string, end: (txId: string) => Promise<unknown>]>([
   expect(await listWaiting()).toEqual([]);
 });
 
+test('a choice that replaces a refused record does not wait for that', async () => {
+  const { changes, copies } = phone.layers.storage;
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+  const records = [structuredClone(server.crm.records.get('Contacts', 'c1'))];
+  await copies.saveRecords({ module: 'Contacts', records, isWhole: true });
+  server.fault = { in: 0, fault: { status: 422 } };
+  await changes.create('Accounts', { id: 'a4', name: 'Mill' });
+  for (const account_id of ['a4', 'a1']) await changes.update('Contacts', { id: 'c1', account_id });
+  await sync();
+  expect(await listWaiting()).toEqual([['a4', '422']]);
+  expect(server.crm.records.get('Contacts', 'c1')).toMatchObject({ account_id: 'a1' });
+});
+
 test('a total is shown in the new currency of its record, but only the server calculates it', async () => {
   const { changes, copies, log, records, setup } = phone.layers.storage;
   const { offline } = app.config;

@@ -151,13 +151,13 @@ export class LocalWrite {
 
   /**
    * The server doesn't have the new record, so the corrections are sent with it. Only a partner that other changes have chosen or
-   * removed since is sent after those, because the last choice counts.
+   * removed is sent after those, because the last choice counts.
    */
   async #correct(creation: RecordRow, changes: FieldChanges): Promise<void> {
     const { model } = this.#session;
     const choices = listChoices(model, { ...creation, _tx_updated_fields: changes });
-    const later = choices.length ? (await WaitingChanges.all(this.#session)).after(creation).rows : [];
-    const affected = later.flatMap((row) => listAffected(model, row));
+    const rows = choices.length ? (await WaitingChanges.all(this.#session)).without([creation]).rows : [];
+    const affected = rows.flatMap((row) => listAffected(model, row));
     const late = choices
       .filter(
         ({ own, before, after, takenFrom }) => intersection([own, before, after, takenFrom], affected).length,

@@ -1,4 +1,4 @@
-import { uniq, uniqBy } from 'lodash-es';
+import { differenceBy, uniq, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import { OWNERS } from '../../../framework/records/parts';
@@ -13,6 +13,7 @@ import {
 } from '../../sql/log-statements';
 import { markToBeSynced } from '../../sql/mark-statements';
 import type { ModuleTable } from '../../sql/module-table';
+import { listChosenColumns } from '../log/partner-choices';
 import { listStoredFiles, WaitingChanges } from '../log/waiting-changes';
 import { listTops } from '../records/owners';
 import { mergeCopy, storeCopy } from '../records/store-copy';
@@ -87,7 +88,9 @@ export class LogUpdate {
     const { table, stored } = await this.findStored(module, id);
     if (!table || !stored) return;
     const unclear = await listUnclearTotals(this.session, table, stored, { ended: this.#ended });
-    const columns = new Set([...this.waiting.columnsOf(id), ...unclear]);
+    const others = differenceBy(await this.session.log.read(), this.#ended, '_tx_uid');
+    const chosen = listChosenColumns(this.session.model, others).get(id) ?? [];
+    const columns = new Set([...this.waiting.columnsOf(id), ...unclear, ...chosen]);
     const copy = mergeCopy(table, { ...values, id }, stored, columns);
     const row = table.toRow(merged, copy);
     this.add(...storeCopy(this.session.model, table, row, stored));

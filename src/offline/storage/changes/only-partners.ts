@@ -4,12 +4,9 @@ import { readText } from '../../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
 import { isLinkRow, type LogRow, type RecordRow } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
-import { type Choice, listChoices, type Place, placeOf } from '../log/partner-choices';
+import { type Choice, columnOf, idOf, listChoices, type Place, placeOf } from '../log/partner-choices';
 import { WaitingChanges } from '../log/waiting-changes';
 import type { LogUpdate } from './log-update';
-
-const columnOf = (place: Place) => place.slice(0, place.indexOf(' '));
-const idOf = (place: Place): string => place.slice(place.indexOf(' ') + 1);
 
 /** Who belongs to whom, in both directions. */
 class Pairs {
@@ -73,7 +70,11 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
  */
 export async function noteParting(update: LogUpdate, row: LogRow): Promise<void> {
   for (const { own, before, after, takenFrom } of listChoices(update.session.model, row)) {
-    for (const place of uniq(compact([before, after, takenFrom]))) {
+    const partners = new Map([
+      [own, after],
+      [after, own],
+    ]);
+    for (const place of uniq(compact([own, before, after, takenFrom]))) {
       const [column, id] = [columnOf(place), idOf(place)];
       const { rows } = await WaitingChanges.of(update.session, [id]);
       const isNext = (other: LogRow): other is RecordRow =>
@@ -82,7 +83,7 @@ export async function noteParting(update: LogUpdate, row: LogRow): Promise<void>
       const fields = next?._tx_updated_fields ?? {};
       const { [column]: change } = fields;
       if (!next || !change) continue;
-      const renewed = { ...omit(change, 'isUnknown'), before: place === after ? idOf(own) : '' };
+      const renewed = { ...omit(change, 'isUnknown'), before: idOf(partners.get(place) ?? '') };
       update.change({ ...next, _tx_updated_fields: { ...fields, [column]: renewed } });
     }
   }

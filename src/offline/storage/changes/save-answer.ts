@@ -11,6 +11,7 @@ import type { End, Link, TableLink } from '../../sql/links';
 import { lacksFormerValues } from '../../sql/log-row';
 import { selectTransactionsOf } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
+import { listChosenColumns } from '../log/partner-choices';
 import { WaitingChanges } from '../log/waiting-changes';
 import type { ServerAnswer } from '../offline-storage';
 import { findPartLink } from '../records/owners';
@@ -36,6 +37,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
   const parts = takeApart(session.model, answer);
   if (!parts.records.length && !parts.links.length) return [];
   const { stored, partners, waiting } = await readStored(session, parts);
+  const chosen = listChosenColumns(session.model, await session.log.read());
   const entries = new Map<string, Entry>();
 
   for (const { table, values, knownLists } of parts.records) {
@@ -56,7 +58,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
             table,
             values,
             present,
-            new Set([...columns, ...newer, ...unclear, ...renamed]),
+            new Set([...columns, ...newer, ...unclear, ...renamed, ...(chosen.get(values.id) ?? [])]),
             knownLists,
           );
     // Some fields of a new version don't make the device have it. The server must notice that when it gets a change.

@@ -1,5 +1,5 @@
 import { compact } from 'lodash-es';
-import type { TableLink } from '../../sql/links';
+import { type End, getShownColumns, type TableLink } from '../../sql/links';
 import { isLinkRow, type LinkRow, type LogRow } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { listOnlyPartners } from '../records/related-fields';
@@ -11,6 +11,9 @@ import { listOnlyPartners } from '../records/related-fields';
 export type Place = `${string} ${string}` | '';
 
 export const placeOf = (column: string, id: unknown): Place => (id ? `${column} ${id}` : '');
+
+export const columnOf = (place: Place) => place.slice(0, place.indexOf(' '));
+export const idOf = (place: Place): string => place.slice(place.indexOf(' ') + 1);
 
 /** A change that chose or removed the only partner of a record, which can have no other one either. */
 export interface Choice {
@@ -49,6 +52,25 @@ export function listChoices(model: OfflineModel, row: LogRow): Choice[] {
     const removed = isLink && !after ? placeOf(holderColumn, row._tx_bean_id) : undefined;
     return [{ row, link, column, holderColumn, own, before, after, takenFrom, removed }];
   });
+}
+
+/**
+ * The columns in which records show partners that waiting changes have chosen or taken away, by the id of the record. Only one of
+ * the two records has the change.
+ */
+export function listChosenColumns(model: OfflineModel, rows: LogRow[]): Map<string, string[]> {
+  const columns = new Map<string, string[]>();
+  for (const { link, own, before, after, takenFrom } of rows.flatMap((row) => listChoices(model, row))) {
+    const ends: [End, Place[]][] = [
+      ['own', [own, takenFrom]],
+      ['related', [before, after]],
+    ];
+    for (const [end, places] of ends) {
+      for (const id of compact(places).map(idOf))
+        columns.set(id, [...(columns.get(id) ?? []), ...getShownColumns(link, end)]);
+    }
+  }
+  return columns;
 }
 
 function readLinkChange({ _tx_updated_fields: { before, after, takenFrom, partnerWas } }: LinkRow) {

@@ -1,4 +1,4 @@
-import { intersection } from 'lodash-es';
+import { intersection, mapValues } from 'lodash-es';
 import { isFailed, isForSeries, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { changesOwner, givesAway, isHandover, needsRight } from './new-owner';
@@ -109,8 +109,8 @@ class Obstacles {
     const { row } = portion;
     const missing = this.#missing.find((other) => names(row, other._tx_bean_id) && !isDeletion(row, other));
     const late = this.#late.find((earlier) => this.#comesAfter(row, earlier));
-    const stuck = isHandover(row) && this.stuck.find((earlier) => needsRight(earlier, row._tx_bean_id));
-    const needed = missing ?? late ?? (stuck || undefined);
+    const stuck = this.stuck.find((earlier) => this.#holdsUp(row, earlier));
+    const needed = missing ?? late ?? stuck;
     const canBeSent = !needed && !isFailed(row) && !this.#left.has(row._tx_uid);
     if (canBeSent) return { ...portion, canBeSent };
     if (row._tx_action === CREATE) this.#missing.push(row);
@@ -126,12 +126,22 @@ class Obstacles {
     return (isSamePair && (isLinkRow(row) || isLinkRow(earlier))) || this.#changesSame(row, earlier);
   }
 
+  /** A choice of an only partner also changes the records of others, so its place among the other choices counts. */
+  #holdsUp(row: LogRow, stuck: LogRow): boolean {
+    if (isHandover(row) && needsRight(stuck, row._tx_bean_id)) return true;
+    return !isFailed(stuck) && this.#choosesSame(row, stuck);
+  }
+
+  #choosesSame(row: LogRow, earlier: LogRow): boolean {
+    const [own, others] = [row, earlier].map((each) => listAffected(this.#model, each));
+    return intersection(own, others).length > 0;
+  }
+
   #changesSame(row: LogRow, earlier: LogRow): boolean {
     const listColumns = (each: LogRow, id: string) => [
       ...new WaitingChanges(this.#model, [each]).columnsOf(id),
     ];
-    const [own, others] = [row, earlier].map((each) => listAffected(this.#model, each));
-    if (intersection(own, others).length) return true;
+    if (this.#choosesSame(row, earlier)) return true;
     return [row._tx_bean_id, row._tx_related_id ?? ''].some(
       (id) => intersection(listColumns(row, id), listColumns(earlier, id)).length > 0,
     );
@@ -155,12 +165,12 @@ function isDeletion(row: LogRow, creation: LogRow): boolean {
   return isOfRecord && isFailed(creation) && creation._tx_sent !== null;
 }
 
-/** Whether a change depends on a record, even if it is only named in a value. */
+/** Whether a change depends on a record, even if it is only named in a new value. */
 function names(row: LogRow, id: string, text = readText(row)): boolean {
   return isAbout(row, id) || text.includes(id);
 }
 
 /** A link doesn't depend on the one before. */
 function readText(row: LogRow): string {
-  return isLinkRow(row) ? '' : JSON.stringify(row._tx_updated_fields);
+  return isLinkRow(row) ? '' : JSON.stringify(mapValues(row._tx_updated_fields, 'after'));
 }
