@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { FieldState } from '../../framework/components/field-states';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
 import { isCurrencyKnown } from '../currency/amount-text';
@@ -31,10 +32,14 @@ export class DiscountSelectField extends EnumField {
       [PERCENT, '%'],
     ];
     super.onBeforeRender();
-    // Another kind makes the same number another discount.
+  }
+
+  /** Another kind makes the same number another discount. The currency can still arrive while the record is loading. */
+  override get ruledState(): FieldState {
+    const state = super.ruledState;
     const mayEdit = app.acl.hasAccessToModel('edit', this.model, 'discount_amount');
     const canEdit = mayEdit && isCurrencyKnown({ name: 'discount_amount' }, this.model);
-    if (this.isEdit && !canEdit) this.action = 'disabled';
+    return this.isEdit && !canEdit ? { ...state, isLocked: true } : state;
   }
 
   protected override toKey(value: unknown): string {

@@ -33,6 +33,15 @@ it('keeps its kind while the user may not change the discount', () => {
   }
 });
 
+it('lets the user choose the kind as soon as the currency of the record has arrived', () => {
+  const select = { name: 'discount_select', type: 'discount-select' };
+  const others = [{ name: 'currency_id', type: 'currency_id' }];
+  const field = openField('edit', select, { discount_select: true }, { others });
+  expect(field.isDisabled()).toBe(true);
+  field.model.set({ currency_id: 'eur' });
+  expect(field.$('select').val()).toBe('percent');
+});
+
 it.each([
   ['an amount', false, 'discount', '2.500000'],
   ['an amount', false, 'currency', '2.500000'],
