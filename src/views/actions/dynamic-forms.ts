@@ -8,12 +8,15 @@ import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../../ui/component-actions';
 import { getNextPlace } from '../edit/draft-place';
 import type { EditView } from '../edit/edit-view';
+import { enterInPlace, type FieldPlace } from './field-place';
 
 interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> {
   /** Opens the form again in its place, where it finds its draft. */
   openAgain?: (place: number) => unknown;
   /** Gets the saved record after the form has closed. Otherwise, the app opens the record. */
   onSaved?: (record: TarvoBean) => unknown;
+  /** The field below for which the record is created. It gets the record if the form has returned meanwhile. */
+  field?: FieldPlace;
 }
 
 /** The form of a new record as it was opened, as plain data. */
@@ -23,6 +26,7 @@ export interface OpenedForm {
   headerConfig?: FormRequest['headerConfig'];
   /** The form only closes after the save, and the user goes on below. */
   isOnlyClosed?: boolean;
+  field?: FieldPlace;
 }
 
 /**
@@ -32,7 +36,7 @@ export interface OpenedForm {
 export async function openForm(
   module: string,
   values: ContextAttributes,
-  { onSaved, openAgain, ...options }: FormRequest = {},
+  { onSaved, openAgain, field, ...options }: FormRequest = {},
 ): Promise<EditView | undefined> {
   if (!canCreateModule(module)) {
     tellOfRefusal('ERR_CREATE_REFUSED', module);
@@ -48,6 +52,7 @@ export async function openForm(
     data: toPlain(data),
     headerConfig,
     isOnlyClosed: onSaved !== undefined,
+    field,
   };
   const [screen] = app.controller.loadScreen({
     view,
@@ -69,15 +74,18 @@ export async function openForm(
 /** Opens a form again as it was opened before. The records and views of that time are gone. */
 function openSame(
   module: string,
-  { values, data }: OpenedForm,
+  { values, data, field }: OpenedForm,
   request: FormRequest,
 ): Promise<EditView | undefined> {
-  return openForm(module, membersOf(fromPlain(values)), { ...request, data: membersOf(fromPlain(data)) });
+  // The picker that would pass the record on is gone, too.
+  const onSaved = field ? (record: TarvoBean) => enterInPlace(field, record) : request.onSaved;
+  const own = { onSaved, field, data: membersOf(fromPlain(data)) };
+  return openForm(module, membersOf(fromPlain(values)), { ...request, ...own });
 }
 
 /**
- * Opens a form again after the phone has closed the app. What was to follow the save is forgotten: a record that was created for a
- * field isn't entered there.
+ * Opens a form again after the phone has closed the app. What was to follow the save is forgotten, unless the record is created for
+ * a field.
  */
 export async function continueForm(module: string, opened: OpenedForm): Promise<void> {
   const { headerConfig, isOnlyClosed } = opened;

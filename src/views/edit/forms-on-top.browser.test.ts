@@ -21,6 +21,7 @@ import { openFilterEditor } from '../filters/filter-screens';
 import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
+import { type Opening, openStored } from './openings';
 import { create, openForm, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
 const start = () =>
@@ -83,12 +84,21 @@ test.each<[what: string, address: string, open: (record: TarvoBean) => unknown]>
   expect(isFormOpen()).toBe(false);
 });
 
+/** The phone has closed the app, and knows the form only from its draft. */
+async function returnFromDraft(): Promise<void> {
+  const { form } = await waitForForm();
+  const opening: Opening = JSON.parse(JSON.stringify(form.context.get('opening')));
+  app.controller.disposeDynamic();
+  await openStored(opening, 1);
+}
+
 test.each([
-  ['a field', 0],
-  ['a field of the second line item', 2],
+  ['a field', 'a sync', 0, interrupt],
+  ['a field of the second line item', 'a sync', 2, interrupt],
+  ['a field of the second line item', 'the end of the app', 2, returnFromDraft],
 ])(
-  'a record that was being created for %s is entered only there after the form has returned',
-  async (_what, place) => {
+  'a record that was being created for %s is entered only there, also after %s',
+  async (_what, _event, place, leave) => {
     await start();
     const findForms = async () => {
       const { form } = await waitForForm();
@@ -109,7 +119,7 @@ test.each([
     const { form, record } = await waitForForm();
     form.unsaved?.begin();
     record.set('name', 'Moreau Sails');
-    interrupt();
+    await leave();
     await expect.poll(isFormOpen).toBe(true);
     await (await waitForForm()).form.save();
     await expect.poll(isFormOpen).toBe(false);
