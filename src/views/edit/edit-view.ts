@@ -648,9 +648,9 @@ export class EditView extends RecordView implements ActionHandlers {
    */
   showRefusal(error: HttpError, { isOfPart = false } = {}): void {
     for (const key of ['system_error', REFUSAL_ALERT]) app.alert.dismiss(key);
-    // The server doesn't say which part it has refused.
-    const parts = map(this.parts?.records, 'module');
-    const { text, isKnown } = explainRefusal(error, isOfPart ? findRefusedModule(error, parts) : this.module);
+    // The server doesn't say which part it has refused. A new record is sent together with its parts.
+    const modules = compact([!isOfPart && this.module, ...map(this.parts?.records, 'module')]);
+    const { text, isKnown } = explainRefusal(error, findRefusedModule(error, modules));
     const names = isOfPart ? [] : [...this.fields.values()].map(({ name }) => name);
     const refused = findRefusedFields(error, names, text);
     for (const [name, broken] of Object.entries(refused)) {

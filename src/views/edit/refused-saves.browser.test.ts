@@ -42,6 +42,21 @@ test.each([
   expect(listAlerts()).toEqual([['Saved']]);
 });
 
+test('the user learns which value of a line item a new quote lacks', async () => {
+  await startWithServer('refusals', quotes);
+  const { form, record } = await openForm('Quotes/create');
+  record.set({ name: 'Ovens', billing_account_id: 'account-1', billing_account_name: 'Bakery' });
+  const { parts } = form;
+  if (parts instanceof QuoteLineItems)
+    parts.addItem(parts.ensureDefaultGroup(), 'products').set({ name: 'Oven', discount_price: 5 });
+  const body = { error: 'missing_parameter', error_message: 'Missing value for revenuelineitem_id' };
+  const refusal = { method: 'POST', path: 'Quotes', times: 1, status: 422, body };
+  await fetch('/_servers/refusals/_sample/faults', { method: 'POST', body: JSON.stringify(refusal) });
+  expect(await form.save()).toMatchObject({ result: 'error' });
+  const [alert] = app.alert.getAll().values();
+  expect(alert?.options.messages).toEqual([INVALID, 'Line item: This field is required.']);
+});
+
 test.each([422, 403])(
   'the user learns why a save was refused with %i if a rule hides the field',
   async (status) => {
