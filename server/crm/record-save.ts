@@ -49,8 +49,8 @@ export function planSave(
       if (!isForLineItems(name)) setValue(scope, saved, name, value);
     }
     passOn(scope, saved, values);
-    takePrice(scope, saved, values, before);
-    calculateFields(scope, saved, body);
+    const price = takePrice(scope, saved, values, before);
+    calculateFields(scope, saved, { ...body, ...price });
     for (const change of changes) change(saved);
     saved.modified_user_id = user.id;
     if (record) crm.records.touch(saved);

@@ -385,3 +385,13 @@ test.each([
     expect(await read('Quotes/quote-2')).toMatchObject({ total });
   },
 );
+
+test('the server takes the price when a user who may not change it exchanges the product of a deal', async () => {
+  const fields = { discount_price: { write: 'no', create: 'no' } } as const;
+  await continueWithRights({ RevenueLineItems: { fields } }, network);
+  const { form, record } = await openForm('RevenueLineItems/line-item-1/edit');
+  record.set({ product_template_id: 'product-2', product_template_name: 'Proofing cabinet' });
+  await form.save();
+  const { quantity, discount_price, likely_case } = await read('RevenueLineItems/line-item-1');
+  expect([quantity, discount_price, likely_case]).toEqual([3, 3200, 9600]);
+});
