@@ -14,8 +14,8 @@ import { PASSING_ERRORS } from './sql/log-row';
 
 const DEFAULT_PERIOD = 10_000;
 
-/** Many changes can come and go at once, so they are counted together. */
-const CHANGE_EVENTS = ['offline:tx:create', 'offline:tx:delete'] as const;
+/** Many changes can come and go at once, so they are counted together. The user can also let refused ones be sent again. */
+const CHANGE_EVENTS = ['offline:tx:create', 'offline:tx:delete', 'offline:data:sync:success'] as const;
 const PATIENCE = 250;
 
 /** If the same request fails each time, loading everything again won't help it. */

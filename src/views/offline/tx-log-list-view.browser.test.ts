@@ -205,6 +205,10 @@ test.each<[when: string, happen: () => void]>([
       app.events.trigger('offline:tx:error', { tx: transactions[1] as unknown as LogRow, errorCode: 422 }),
   ],
   [
+    'when a rejected change is to be sent again',
+    () => app.events.trigger('offline:data:sync:success', undefined),
+  ],
+  [
     'when a change is gone that another one waits for',
     () => app.events.trigger('offline:tx:delete', { txOptions: { txId: 't2' } }),
   ],

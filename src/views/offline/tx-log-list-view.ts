@@ -52,8 +52,9 @@ export class TxLogListView extends InnerListView {
     return {
       ...super.globalEvents(),
       'offline:tx:delete': ({ txOptions }) => this.#remove(txOptions.txId),
-      // Rejected changes show the reason, and come first.
+      // Rejected changes show the reason, and come first. The user can let them be sent again.
       'offline:tx:error': () => this.loadData({ forceFetch: true }),
+      'offline:data:sync:success': () => this.loadData({ forceFetch: true }),
     };
   }
 
