@@ -255,6 +255,13 @@ test('reloads only the numbers after a save elsewhere: at once, or when they are
   expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'create bulk']);
 });
 
+test('loads the record again if the numbers tell that it is gone', () => {
+  openLoadedRecord();
+  showTab('LBL_DETAIL_RELATED');
+  lastRequest().answer([{ status: 404 }, { status: 404 }]);
+  expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'read Accounts/a1']);
+});
+
 test('reloads the numbers, and hides them without a connection', async () => {
   const screen = openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');

@@ -134,6 +134,10 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
         this.propagateComponentAction({ name: 'app:access:error', options: { module: entry.module } });
       }
     }
+    // The record itself is gone. Its screen says so when it loads.
+    if (answers.length && answers.every(({ status }) => status === 404)) {
+      this.model?.fetch({ backgroundSync: true });
+    }
     this.#drawNumbers();
   }
 
