@@ -48,6 +48,19 @@ test.each(['enum', 'radioenum'])('a field of type %s offers only the options tha
   expect(field.$el.text()).not.toContain('Art');
 });
 
+test('users can only choose the kind of a discount if a rule lets them enter the discount', () => {
+  const field = openField('edit', { name: 'discount_select', type: 'discount-select' });
+  const readState = () => [field.isDisabled(), field.$el.css('display') === 'none'];
+  for (const [isVisible, isLocked] of [
+    [true, true],
+    [false, false],
+    [true, false],
+  ]) {
+    rule(field, { isVisible, isLocked }, 'discount_amount');
+    expect(readState()).toEqual([isLocked, !isVisible]);
+  }
+});
+
 test('an address leaves out the lines that a rule hides', () => {
   const lines = { fields: ['street', 'city'], type: 'address' };
   const field = openField('detail', lines, { street: 'Quay 1', city: 'Porto' });

@@ -14,6 +14,8 @@ declare module '../../ui/component-registry' {
 
 const PERCENT = 'percent';
 const AMOUNT = 'amount';
+/** The field with the discount itself. */
+const NUMBER = 'discount_amount';
 
 /** Chooses whether a discount is a percentage or an amount. The record stores this as a flag. */
 export class DiscountSelectField extends EnumField {
@@ -34,12 +36,26 @@ export class DiscountSelectField extends EnumField {
     super.onBeforeRender();
   }
 
-  /** Another kind makes the same number another discount. The currency can still arrive while the record is loading. */
+  override getRuledNames(): string[] {
+    return [...super.getRuledNames(), NUMBER];
+  }
+
+  /** Another kind makes the same number another discount, so users can only choose it if they can enter the number. */
   override get ruledState(): FieldState {
-    const state = super.ruledState;
-    const mayEdit = app.acl.hasAccessToModel('edit', this.model, 'discount_amount');
-    const canEdit = mayEdit && isCurrencyKnown({ name: 'discount_amount' }, this.model);
-    return this.isEdit && !canEdit ? { ...state, isLocked: true } : state;
+    const { isHidden, isLocked, ...own } = super.ruledState;
+    const number = this.view.getFieldState(this.model, NUMBER);
+    return {
+      ...own,
+      isHidden: isHidden || number.isHidden,
+      isLocked: isLocked || number.isLocked || (this.isEdit && !this.#canEnterNumber()),
+    };
+  }
+
+  /** The currency can still arrive while the record is loading. */
+  #canEnterNumber(): boolean {
+    const { readonly, required } = this.view.getField(NUMBER, this.model)?.def ?? {};
+    const mayEdit = app.acl.hasAccessToModel('edit', this.model, NUMBER);
+    return mayEdit && !(readonly && !required) && isCurrencyKnown({ name: NUMBER }, this.model);
   }
 
   protected override toKey(value: unknown): string {

@@ -13,6 +13,7 @@ import type { DomEventHandler, DomEvents } from './element-owner';
 import { CONTROLS, getEnteredValue } from './entered-value';
 import { type FieldSettings, getFieldLabel } from './field-settings';
 import { chooseFieldView } from './field-view-choice';
+import { toViewField } from './panel-fields';
 import { render, type Template } from './template-registry';
 import type { View } from './view';
 
@@ -299,6 +300,11 @@ export class Field extends Component {
   handleValidationError(_errors?: ValidationErrors[string]): void {}
 
   removeValidationErrors(): void {}
+
+  /** The fields whose states of the server's rules this one shows: its own, and those of its parts. */
+  getRuledNames(): string[] {
+    return [this.name, ...(this.def.fields ?? []).map((member) => toViewField(member).name ?? '')];
+  }
 
   isDisabled(): boolean {
     return this.action === 'disabled';

@@ -1,4 +1,4 @@
-import { isString } from 'lodash-es';
+import { intersection, isString } from 'lodash-es';
 import { app } from '../app';
 import type { ComponentDefinition, ViewField, ViewMetadata } from '../metadata/metadata-types';
 import type { Bean } from '../records/bean';
@@ -206,8 +206,8 @@ export class View extends Component {
   /** Updates the fields of a record whose states have changed. */
   onFieldStatesChange(record: Bean, names: string[]): void {
     for (const field of this.#allFields()) {
-      const members = [field.name, ...(field.def.fields ?? []).map((member) => toViewField(member).name)];
-      if (field.model === record && members.some((name) => names.includes(name ?? ''))) redrawField(field);
+      const isConcerned = field.model === record && intersection(field.getRuledNames(), names).length > 0;
+      if (isConcerned) redrawField(field);
     }
   }
 
