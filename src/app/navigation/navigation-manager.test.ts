@@ -181,6 +181,7 @@ test.each<[string, Partial<World>, string]>([
   ['Modules:Contacts', {}, '#Contacts'],
   ['Dashboards:d1:x1', {}, '#Dashboards/d1/x1'],
   ['Dashboards:d9', {}, '#Accounts'],
+  ['Activities', { modules: ['Accounts', 'Activities'] }, '#Accounts'],
   ['Modules:Calls', { hiddenModules: ['Calls'] }, '#Accounts'],
   ['Modules:Calls', { hiddenModules: ['Calls', 'Accounts'] }, '#Search'],
 ])('with the start screen %s, opens a screen that can be shown', (default_view, changes, expected) => {

@@ -31,6 +31,8 @@ function toRoute(scheme: string): string {
 }
 
 function canBeShown(route: string): boolean {
+  // An administrator can switch it off.
+  if (route === 'Activities' && !app.supportedFeatures.activities) return false;
   const { stepDef, screenOptions } = readAddress(route);
   return Boolean(stepDef) && !findScreenError(screenOptions);
 }
