@@ -35,7 +35,9 @@ export function describeItem(item: TarvoBean, record: TarvoBean): string {
   const names = getPanelFieldNames(app.metadata.getView(module, 'edit')?.panels, module);
   const entered = names.filter((name) => !isEmptyValue(item.get(name)) && !isProposed(name));
   const fields = uniq(compact(entered.map((name) => findShownField(module, name))));
-  const texts = fields.map((field) => [getFieldLabel(field, module), writeValue(field, item)]);
+  // The related records are mostly those of the record.
+  const own = fields.filter(({ type = '' }) => !['relate', 'teamset'].includes(type));
+  const texts = own.map((field) => [getFieldLabel(field, module), writeValue(field, item)]);
   return texts.flatMap(([label, text]) => (text ? `${label}: ${text}` : [])).join(', ');
 }
 
