@@ -72,7 +72,7 @@ export class AnswerJudge {
   /** If somebody else has changed the same values, the user decides, unless they have deleted the record since. */
   async judgeConflict(row: LogRow, outcome: PushOutcome, stored?: StoredRecord): Promise<PushOutcome> {
     const isMet = outcome.kind === 'conflict' || outcome.kind === 'compared';
-    if (isMet) await leaveSentMail(this.#storage, row, outcome.record);
+    if (isMet) await leaveSentMail(this.#storage, row, outcome.record, stored);
     if (!isMet || row._tx_action !== SyncActions.UPDATE) return outcome;
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);

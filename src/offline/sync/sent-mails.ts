@@ -7,13 +7,15 @@ import type { Attributes } from '../../framework/records/model';
 import type { ServerCalls } from '../requests/server-calls';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
-import type { OfflineStorage } from '../storage/offline-storage';
+import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord } from '../storage/push-outcome';
 
 /*
  * A draft can be sent elsewhere while changes of it wait on the device. Its archived version has to say what people got,
  * so only the changes that file the e-mail are still sent. The user gets back the texts of the others.
  */
+
+const { UPDATE, DELETE } = SyncActions;
 
 const TEXTS = ['name', 'description_html'];
 const CONTENT = [...TEXTS, 'description', 'outbound_email_id', 'attachments_collection'];
@@ -33,11 +35,20 @@ export async function findSentMail(
 }
 
 /** Drops the waiting changes of what people get with an e-mail, if the server's version of it was sent. */
-export async function leaveSentMail(storage: OfflineStorage, row: LogRow, mail: NewerRecord): Promise<void> {
+export async function leaveSentMail(
+  storage: OfflineStorage,
+  row: LogRow,
+  mail: NewerRecord,
+  stored?: StoredRecord,
+): Promise<void> {
   const isMail = isOfPeople(row) || row._tx_bean_module === 'Emails';
-  if (!isMail || !isSent(mail) || !(await isDraft(storage, mail.id))) return;
+  if (!isMail || !isSent(mail)) return;
   const { log, copies } = storage;
   const rows = await log.readTransactions({ limit: MOST_CHANGES });
+  const deletion = rows.find((each) => each._tx_action === DELETE && each._tx_bean_id === mail.id);
+  // The user has thrown away a draft, and not the e-mail that people got.
+  if (deletion && stored?.state === 'Draft') await log.rollbackTransaction(deletion._tx_uid);
+  if (!(await isDraft(storage, mail.id))) return;
   const people = rows.filter((each) => isOfPeople(each) && each._tx_related_id === mail.id);
   const changes = rows.filter((each): each is typeof each & RecordRow => isChangeOf(each, mail.id));
   for (const { _tx_uid } of people) await log.rollbackTransaction(_tx_uid);
@@ -49,7 +60,7 @@ export async function leaveSentMail(storage: OfflineStorage, row: LogRow, mail: 
   const latest: Attributes = Object.assign({}, ...values.reverse());
   // The user can have made the same change where the e-mail was sent.
   const lost = CONTENT.filter((name) => name in latest && latest[name] !== mail[name]);
-  if (!people.length && !lost.length) return;
+  if (!people.length && !lost.length && !deletion) return;
   const texts = intersection(TEXTS, lost).map((name) => getReadableText(String(latest[name] ?? '')));
   showLastingAlert(`sent_elsewhere_${mail.id}`, {
     messages: app.lang.get('LBL_MOBILE_EMAIL_SENT_ELSEWHERE', undefined, {
@@ -66,7 +77,7 @@ function isOfPeople({ _tx_bean_module: module, _tx_related_module: owner }: LogR
 }
 
 function isChangeOf(row: LogRow, id: string): boolean {
-  return !isLinkRow(row) && row._tx_action === SyncActions.UPDATE && row._tx_bean_id === id;
+  return !isLinkRow(row) && row._tx_action === UPDATE && row._tx_bean_id === id;
 }
 
 /** Whether the e-mail was a draft when the device last heard of it. */

@@ -419,3 +419,30 @@ test.each<[what: string, change: (form: EditView, mail: TarvoBean) => void, text
     expect(shown.getRecords('attachments_collection')).toHaveLength(0);
   },
 );
+
+test.each([
+  ['', false],
+  [' after changing it', true],
+])(
+  'a mail that was sent elsewhere is not deleted with the draft that the user has thrown away offline%s',
+  async (_when, isChanged) => {
+    const device = await startDevice();
+    const { id, form, record } = await openDraft();
+    form.unsaved?.begin();
+    if (isChanged) {
+      record.set({ description_html: 'Better text' });
+      await saveOffline(form);
+    }
+    const { network: connection } = app;
+    Object.assign(app, { network: { type: 'none' } });
+    record.destroy({ wait: true, skipNavigation: true });
+    await expect.poll(async () => (await device.readLog()).includes('"_tx_action":3')).toBe(true);
+    Object.assign(app, { network: connection });
+    await sendAsColleague('PUT', `Emails/${id}`, { state: 'Ready', outbound_email_id: 'mail-teresa' });
+    await expect.poll(() => isWaitingForServer(device)).toBe(false);
+    expect(await read(`Emails/${id}`)).toMatchObject({ state: 'Archived', description_html: 'Hi' });
+    await expect.element(page.getByText('without the changes that you made offline')).toBeVisible();
+    const { record: shown } = await openForm(`Emails/${id}/edit`);
+    expect(shown.get('description_html')).toBe('Hi');
+  },
+);
