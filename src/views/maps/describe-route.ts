@@ -4,6 +4,7 @@ import { formatMeasure } from './format-measure';
 import type { Route } from './map-provider';
 
 const METRES_PER_MILE = 1609.344;
+const METRES_PER_FOOT = 0.3048;
 const MINUTE = 60;
 
 /** Describes a route in the user's language and units. */
@@ -22,7 +23,10 @@ const format = (value: number, unit: string, maximumFractionDigits = 0) =>
   formatMeasure(value, unit, { maximumFractionDigits });
 
 function formatDistance(metres: number, unit: string): string {
-  if (unit === 'miles') return format(metres / METRES_PER_MILE, 'mile', 1);
+  if (unit === 'miles') {
+    const miles = metres / METRES_PER_MILE;
+    return miles < 0.1 ? format(metres / METRES_PER_FOOT, 'foot') : format(miles, 'mile', 1);
+  }
   return metres < 1000
     ? format(metres, 'meter')
     : format(metres / 1000, 'kilometer', metres < 10_000 ? 1 : 0);
