@@ -17,7 +17,14 @@ import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-v
 import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
-import { openForm, read, sendAsColleague, showConfirm, startWithServer } from './test-server-form';
+import {
+  type LoadedForm,
+  openForm,
+  read,
+  sendAsColleague,
+  showConfirm,
+  startWithServer,
+} from './test-server-form';
 
 let network: FaultyNetwork;
 
@@ -411,6 +418,30 @@ test('a user who corrects a refused line item is not asked about the total that 
   expect(showConfirm).not.toHaveBeenCalled();
   const items = await Promise.all([first, second].map((item) => read(`Products/${item?.id}`)));
   expect(items.map(({ quantity }) => quantity)).toEqual([7, 9]);
+});
+
+async function changeQuote(): Promise<LoadedForm> {
+  await start();
+  const opened = await openForm('Quotes/quote-1/edit', { activeTab: 'lineitems' });
+  getLineItems(opened.form).products[0]?.set('quantity', 7);
+  opened.record.set('shipping', 50);
+  return opened;
+}
+
+test('the total of a quote includes its line items also after one of them was refused', async () => {
+  const { form, record } = await changeQuote();
+  network.failWrite('refused', 1);
+  expect(await form.save()).toMatchObject({ result: 'error' });
+  expect(record.get('total')).toBe('129747.35');
+});
+
+test('the user is not asked about a total that follows from what a repeated request has changed', async () => {
+  const { form } = await changeQuote();
+  // The phone has repeated it by itself.
+  await sendAsColleague('PUT', 'Quotes/quote-1', { shipping: 50 });
+  expect(await form.save()).toEqual({ result: 'saved' });
+  expect(showConfirm).not.toHaveBeenCalled();
+  expect(await read('Quotes/quote-1')).toMatchObject({ total: 129747.35 });
 });
 
 test.each([

@@ -78,7 +78,7 @@ export async function create(module: string, values: Attributes): Promise<string
   return String(membersOf(answer).id);
 }
 
-interface LoadedForm {
+export interface LoadedForm {
   form: EditView;
   record: TarvoBean;
 }

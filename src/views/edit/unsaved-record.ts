@@ -7,6 +7,7 @@ import { hasValueOf } from '../../framework/records/known-values';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import {
   findConflicts,
+  isSameFieldValue,
   mergeLists,
   mergeTimes,
   withCompanions,
@@ -117,7 +118,17 @@ export abstract class UnsavedRecord {
   findConflicts(server: Attributes): string[] {
     // If the server already has the new record, only the response was lost.
     if (!this.stored) return [];
-    return this.compare({ ...this.getOwnValues(), ...this.getOwnTotals() }, server);
+    const own = this.getOwnValues();
+    // The server's totals have changed with values that it has got from here, although the answer was lost.
+    const totals = this.#hasArrived(own, server) ? {} : this.getOwnTotals();
+    return this.compare({ ...own, ...totals }, server);
+  }
+
+  #hasArrived(own: Attributes, server: Attributes): boolean {
+    const names = Object.keys(own);
+    return (
+      names.length > 0 && names.every((name) => isSameFieldValue(this.typeOf(name), own[name], server[name]))
+    );
   }
 
   /** Whether the user couldn't see the value of a field, because the device had the record only in part. */

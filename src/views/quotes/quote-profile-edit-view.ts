@@ -11,7 +11,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
-import type { SaveStep } from '../edit/save-chain';
+import type { SaveOutcome, SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
 import { ADDRESS_PURPOSE, awaitAddresses, takeAddresses } from './customer-addresses';
 import type { QliContainerView } from './qli-container-view';
@@ -110,6 +110,12 @@ export class QuoteProfileEditView extends EditView {
       { name: 'revenue line items', run: () => this.#linkConvertedItems() },
       { name: 'totals', run: () => this.#refreshTotals() },
     ];
+  }
+
+  /** The server may have answered with totals that lack what it hasn't got yet. */
+  override handleSaveError(outcome: SaveOutcome): void {
+    if (this.parts?.hasChanges()) this.parts.recalculate();
+    super.handleSaveError(outcome);
   }
 
   /** Links a revenue line item to the quote that was created from it. Copies of that quote aren't linked. */
