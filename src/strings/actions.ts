@@ -33,7 +33,7 @@ export const actions = {
     'Failed to get Template. Contact your administrator for assistance.',
   LBL_ACTIONBUTTON_DOC_MERGE_STARTED:
     'The document will be generated in the background. Open the Document Merges page to access the file.',
-  LBL_MOBILE_CLOSED_UNANSWERED: 'The last time, the app was closed before the server had answered.',
+  LBL_MOBILE_MERGE_UNANSWERED: 'The server has not answered the last request for this document.',
   LBL_MOBILE_MAY_EXIST:
     'The server may have done it nevertheless. Look under “{{{place}}}” before you try again.',
   LBL_MOBILE_DECISION_UNCONFIRMED:

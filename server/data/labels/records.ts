@@ -57,8 +57,7 @@ export const records = {
     'The document is being made. You find it under Document Merges.',
     'Das Dokument wird erstellt. Sie finden es unter „Erstellte Dokumente“.',
   ),
-  LBL_MOBILE_CLOSED_UNANSWERED:
-    'Beim letzten Mal wurde die App geschlossen, bevor der Server geantwortet hatte.',
+  LBL_MOBILE_MERGE_UNANSWERED: 'Der Server hat die letzte Anfrage nach diesem Dokument nicht beantwortet.',
   LBL_MOBILE_MAY_EXIST:
     'Der Server hat es vielleicht trotzdem getan. Sehen Sie unter „{{{place}}}“ nach, bevor Sie es noch einmal versuchen.',
   LBL_MOBILE_DECISION_UNCONFIRMED:

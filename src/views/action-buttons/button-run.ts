@@ -17,7 +17,7 @@ export interface ButtonStep {
   newId?: string;
   /**
    * The values of a save without an answer. The server may have them. If they were calculated again, a text that is added
-   * to another one would be there twice. A letter has none, but may exist, too.
+   * to another one would be there twice.
    */
   sent?: Attributes;
 }

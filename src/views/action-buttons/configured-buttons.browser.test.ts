@@ -309,16 +309,15 @@ test.each([
 test.each([
   ['has made a letter', { method: 'PUT', path: 'Cases/*' }, 'We have sent a letter', [1]],
   // The app tells the user where to look before it makes another one.
-  ['has asked for a letter', { path: 'DocumentMerge/merge' }, '"sent":{}', [0, 1]],
+  ['has asked for a letter', { path: 'DocumentMerge/merge' }, 'merge document-template-1', [0, 1]],
 ])('a button that %s goes on after the phone has closed the app', async (...row) => {
   const [_what, request, noted, letters] = row;
   await startOnPhone('buttons');
   vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
   const before = await getCase();
   await failOnServer({ ...request, silent: true, times: 1 });
-  const readNotes = async () => String(JSON.parse(await readDevice())[0][0]?.content);
   void pressMore('Send a letter and close');
-  await expect.poll(readNotes).toContain(noted);
+  await expect.poll(readDevice).toContain(noted);
   await restart();
   vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
   for (const count of letters) {
@@ -328,7 +327,7 @@ test.each([
     expect(alerts?.includes('may have done it')).toBe(!count);
   }
   expect(await getCase()).toMatchObject({ notes: 1, status: 'Closed' });
-  await expect.poll(readNotes).toBe('undefined');
+  await expect.poll(readDevice).toBe('[[]]');
 });
 
 test.each([

@@ -6,14 +6,6 @@ import { isTrue } from './formulas';
 
 /** Lets the server merge the record into a template. */
 export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model, step }) => {
-  if (step.sent) {
-    step.sent = undefined;
-    const place = app.lang.getModuleName('DocumentMerges', { plural: true });
-    const texts = ['LBL_MOBILE_CLOSED_UNANSWERED', 'LBL_MOBILE_MAY_EXIST'];
-    const messages = texts.map((label) => app.lang.get(label, undefined, { place })).join(' ');
-    app.alert.show('merge_error', { level: 'error', messages, autoClose: false, closeable: true });
-    demandDone(false);
-  }
   demandDone(checkConnection('merge-offline'));
   const template = app.data.createBean('DocumentTemplates', { id: String(id) });
   const [area, failure] = await Promise.all([
@@ -29,13 +21,8 @@ export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model, step })
     if (isMissing) await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE'));
   }
   const way = isTrue(pdf) ? 'convert' : 'merge';
-  demandDone(!failure && area !== undefined);
-  step.sent = {};
-  await app.drafts?.write();
-  const isMade = area.performDocMerge(model, way, template.attributes);
-  step.isDone = await isMade.finally(() => {
-    step.sent = undefined;
-  });
-  demandDone(step.isDone);
+  demandDone(!failure && (await area?.performDocMerge(model, way, template.attributes)) === true);
+  // The phone can close the app while this is open.
+  step.isDone = true;
   await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_STARTED'), { title: '' });
 };

@@ -12,6 +12,7 @@ import { isOn } from '../../framework/utils/is-on';
 import { awaitCreation } from '../../offline/requests/failures';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
+import { describeData } from '../edit/drafts';
 
 const MERGES = 'DocumentMerges';
 const FAILURE = 'merge_error';
@@ -99,18 +100,32 @@ export async function performDocMerge(
   const url = app.api.buildURL('DocumentMerge', 'merge');
   const loader = { method: 'create', url, data, apiOptions: { ignoresAnswer: true } } as const;
   const place = app.lang.getModuleName(MERGES, { plural: true });
+  const tell = (messages: string) =>
+    app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
+  // If the app is closed now, or the user doesn't want to wait, nobody knows whether there is a document.
+  const mark = [app.user.get('id'), `merge ${id} ${listIds(subject)}`] as const;
+  if (app.drafts?.take(...mark)) {
+    const texts = ['LBL_MOBILE_MERGE_UNANSWERED', 'LBL_MOBILE_MAY_EXIST'];
+    tell(texts.map((label) => app.lang.get(label, undefined, { place })).join(' '));
+    return false;
+  }
+  app.drafts?.keep(...mark, describeData(true));
+  await app.drafts?.write();
   try {
     await awaitCreation(place, app.data.syncAsync({ loader, alerts: { success: false } }));
     return true;
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
-    if (error.mayExistIn) {
-      const messages = takeCreationFailure(error);
-      app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
-    }
+    if (error.mayExistIn) tell(takeCreationFailure(error));
     return false;
+  } finally {
+    app.drafts?.take(...mark);
+    app.drafts?.write();
   }
 }
+
+const listIds = (subject: Subject) =>
+  (subject instanceof BeanCollection ? subject.models : [subject]).map(({ id }) => id).join();
 
 const describe = (record: TarvoBean) => ({
   id: record.id,
