@@ -12,7 +12,8 @@ interface ModuleRow extends DateFields {
   /** The link from the user to the records. Without one, records are found by their assigned user. */
   link?: string;
   fields: string[];
-  getDateFilter(from: string, to: string): FilterClause;
+  /** All of these must match. */
+  getDateFilter(from: string, to: string): FilterClause[];
 }
 
 const NOT_DECLINED = { status: { $not_equals: 'decline' } };
@@ -21,7 +22,7 @@ const appointments: Omit<ModuleRow, 'link'> = {
   fields: ['name', 'description', 'date_start', 'date_end', 'duration_hours', 'duration_minutes'],
   dateStartField: 'date_start',
   dateEndField: 'date_end',
-  getDateFilter: (from, to) => ({ date_end: { $gte: from }, date_start: { $lte: to }, ...NOT_DECLINED }),
+  getDateFilter: (from, to) => [{ date_end: { $gte: from }, date_start: { $lte: to }, ...NOT_DECLINED }],
 };
 
 const modulesConfig: Record<string, ModuleRow> = {
@@ -31,13 +32,17 @@ const modulesConfig: Record<string, ModuleRow> = {
     fields: ['name', 'description', 'date_start', 'date_due'],
     dateStartField: 'date_start',
     dateEndField: 'date_due',
-    getDateFilter: (from, to) => ({
-      date_due: { $gte: from, $lte: to },
-      assigned_user_id: { $equals: app.user.id },
-      ...NOT_DECLINED,
-    }),
+    getDateFilter: (from, to) => [
+      { date_due: { $gte: from }, assigned_user_id: { $equals: app.user.id }, ...NOT_DECLINED },
+      startsBefore(to),
+    ],
   },
 };
+
+/** A task without a start is shown when it is due. */
+function startsBefore(end: string): FilterClause {
+  return { $or: [{ date_start: { $lte: end } }, { date_due: { $lte: end } }] };
+}
 
 /** Maximum number of records per module in a response. */
 const FETCH_LIMIT = 1000;
@@ -88,7 +93,7 @@ function buildRequest(module: string, { startDate, endDate }: Period, query: str
   if (!row) return undefined;
   const search = { $or: [{ name: { $contains: query } }, { description: { $contains: query } }] };
   const filter = [
-    row.getDateFilter(startDate.toISOString(), endDate.toISOString()),
+    ...row.getDateFilter(startDate.toISOString(), endDate.toISOString()),
     ...(query ? [search] : []),
   ];
   return buildBulkRequest({
