@@ -60,6 +60,23 @@ test("e-mails open in the phone's app until the user has chosen another one", as
   await expect.poll(getStored).toBe('korvel');
 });
 
+test('a screen to which the user goes back while a language loads is shown again in that language', async () => {
+  startScreens();
+  app.augment('mapsApps', new MapsApps());
+  const setLanguage = vi.spyOn(app.lang, 'setLanguage').mockImplementation(() => {});
+  app.controller.navigate('About');
+  app.controller.navigate('Settings');
+  await page.getByLabelText('Language').selectOptions('Deutsch');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => setLanguage).toHaveBeenCalled();
+  app.controller.navigate('About');
+  const { layoutManager } = app.controller;
+  const former = layoutManager.getRootLayout();
+  setLanguage.mock.lastCall?.[1]?.();
+  await expect.poll(() => layoutManager.getRootLayout() ?? former).not.toBe(former);
+  await expect.element(page.getByText('Server Version')).toBeVisible();
+});
+
 test('shows the user that the records on the device are being deleted', async () => {
   startScreens();
   let finish = () => {};

@@ -214,8 +214,9 @@ export class SettingsView extends StaticView {
     const isOfflineOn = app.offlineEnabled && form.values.offline !== form.before.offline;
     const leave = () => {
       app.tarvo.mainMenu?.render();
-      // Storing can take a while, and the user may have left.
       if (!this.disposed) app.controller.goUp();
+      // The user has left with the browser's Back button, to a screen that is still in the former language.
+      else if (form.values.language !== form.before.language) reopenScreens();
     };
     if (isOfflineOn && app.bulkLoader) app.bulkLoader.setupBulkLoad(leave);
     else leave();
@@ -233,6 +234,11 @@ export class SettingsView extends StaticView {
     if (!this.#isSaved) this.#revertPreview();
     super._dispose();
   }
+}
+
+function reopenScreens(): void {
+  app.controller.clean({ disposeAll: true });
+  app.router.refresh();
 }
 
 function pickChanged({ values }: SettingsForm, step: (typeof settingSteps)[number]): Attributes {
