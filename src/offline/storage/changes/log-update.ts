@@ -1,16 +1,11 @@
-import { differenceBy, uniq, uniqBy } from 'lodash-es';
+import { differenceBy, map, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import { OWNERS } from '../../../framework/records/parts';
 import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
 import { deleteFileByFsName } from '../../sql/file-statements';
 import { type LogRow, listIds } from '../../sql/log-row';
-import {
-  deleteTransactions,
-  selectTransaction,
-  selectTransactionsOf,
-  updateTransaction,
-} from '../../sql/log-statements';
+import { deleteTransactions, updateTransaction } from '../../sql/log-statements';
 import { markToBeSynced } from '../../sql/mark-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { listChosenColumns } from '../log/partner-choices';
@@ -39,10 +34,12 @@ export class LogUpdate {
    * logged changes without a record, which extensions can cause.
    */
   static async of(session: StorageSession, ...rows: LogRow[]): Promise<LogUpdate> {
-    const ids = rows.flatMap(listRecords).map(({ id }) => id);
-    const own = rows.map(({ _tx_uid }) => selectTransaction(_tx_uid));
-    const found = await session.read([...selectTransactionsOf(uniq(ids)), ...own]);
-    return new LogUpdate(session, WaitingChanges.from(session.model, found));
+    const ids = new Set(rows.flatMap(listRecords).map(({ id }) => id));
+    const txIds = map(rows, '_tx_uid');
+    const isWanted = (row: LogRow) =>
+      txIds.includes(row._tx_uid) || listRecords(row).some(({ id }) => ids.has(id));
+    const found = (await session.log.read()).filter(isWanted);
+    return new LogUpdate(session, new WaitingChanges(session.model, found));
   }
 
   add(...statements: SqlStatement[]): void {

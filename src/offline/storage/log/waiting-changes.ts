@@ -10,7 +10,7 @@ import {
   type RecordRow,
   SyncActions,
 } from '../../sql/log-row';
-import { selectTransactionsOf, toLogRow } from '../../sql/log-statements';
+import { toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
 import { readList } from '../records/attachments';
 import type { StorageSession } from '../storage-session';
@@ -34,7 +34,10 @@ export class WaitingChanges {
 
   /** The rows that name any of the given records. */
   static async of(session: StorageSession, ids: string[]): Promise<WaitingChanges> {
-    return WaitingChanges.from(session.model, await session.read(selectTransactionsOf(ids)));
+    const wanted = new Set<string | null>(ids);
+    const rows = await session.log.read();
+    const isWanted = (row: LogRow) => wanted.has(row._tx_bean_id) || wanted.has(row._tx_related_id);
+    return new WaitingChanges(session.model, rows.filter(isWanted));
   }
 
   /** Takes the results of statements for several ids, which may contain a row more than once. */
