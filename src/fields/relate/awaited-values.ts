@@ -5,6 +5,7 @@ import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
 import type { Emitter } from '../../framework/emitter';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
@@ -23,11 +24,11 @@ const given = new WeakMap<TarvoBean, GivenValues>();
 
 /** As plain data, which has no undefined values. */
 export function describeGiven(record: TarvoBean): GivenValues | undefined {
-  const { values, before } = given.get(record) ?? {};
+  const { values, before = {} } = given.get(record) ?? {};
   if (!values || isEmpty(values)) return undefined;
   return {
     values,
-    before: Object.fromEntries(Object.keys(values).map((name) => [name, before?.[name] ?? null])),
+    before: Object.fromEntries(Object.entries(before).map(([name, value]) => [name, value ?? null])),
   };
 }
 
@@ -152,10 +153,23 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
   }
   const isKnown = populations.some(([source]) => source === 'currency_id') && 'currency_id' in chosen;
   const picked = isKnown ? agreeOnCurrency(record, chosen, values) : values;
-  const before = Object.fromEntries(Object.keys(picked).map((name) => [name, record.get(name)]));
-  const last = given.get(record);
-  given.set(record, { values: { ...last?.values, ...picked }, before: { ...last?.before, ...before } });
+  const { values: last = {}, before = {} } = given.get(record) ?? {};
+  const names = Object.keys(picked);
+  // What a total follows from can arrive one after the other.
+  const totals = findTotals(record, names).filter((name) => isEmpty(last) || !(name in before));
+  const replaced = Object.fromEntries([...names, ...totals].map((name) => [name, record.get(name)]));
+  given.set(record, { values: { ...last, ...picked }, before: { ...before, ...replaced } });
   return picked;
+}
+
+/**
+ * The amounts that follow from some fields, but that users can also enter. They stay as they are while a price is missing, so they
+ * have to go with it.
+ */
+function findTotals(record: TarvoBean, names: string[]): string[] {
+  const isTotal = ({ formula = '', enforced }: FieldDefinition) =>
+    !enforced && Array.from(formula.matchAll(/\$(\w+)/g)).some(([, name = '']) => names.includes(name));
+  return record.getAmountFields().flatMap((field) => (isTotal(field) ? field.name : []));
 }
 
 /**
@@ -169,7 +183,7 @@ export function returnFormerValues(record: TarvoBean, populations: Population[])
   const left = parts.filter((names) => names.every(isLeft)).flat();
   // From now on, the same value is one that the user has entered.
   given.set(record, { values: omit(values, left), before });
-  record.set(pick(before, without(left, 'currency_id')));
+  record.set(pick(before, without([...left, ...findTotals(record, left)], 'currency_id')));
 }
 
 /**

@@ -209,17 +209,17 @@ test.each<[what: string, getAddress: () => Promise<string>]>([
   const price = await chooseProduct();
   await leaveAndReturn();
   let returned = await leaveAndReturn();
-  const readPrice = () => {
+  const getItem = () => {
     const items = returned.form.parts?.records ?? [];
-    const item = items.find(({ module }) => /Items|Products/.test(module)) ?? returned.record;
-    return item.get('discount_price');
+    return items.find(({ module }) => /Items|Products/.test(module)) ?? returned.record;
   };
-  await expect.poll(() => Number(readPrice())).toBe(price);
+  await expect.poll(() => numbers(getItem(), 'discount_price')).toEqual([price]);
   returned = await leaveAndReturn();
   document.querySelector<HTMLElement>('.tab + .tab')?.click();
-  // The price of the next product has yet to arrive. This one isn't taken for it.
+  // The price of the next product has yet to arrive. This one isn't taken for it, and neither is the total.
   await chooseProduct(-2);
-  expect(Number(readPrice())).not.toBe(price);
+  const amounts = numbers(getItem(), 'discount_price', 'likely_case', 'total_amount');
+  expect(amounts).not.toContain(price);
 });
 
 /** Taps buttons one after the other. */
