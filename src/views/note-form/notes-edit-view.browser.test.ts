@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { navigateFileImport } from '../../app/start-up/imported-files';
+import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -108,6 +109,19 @@ test('tells the user that a file shared by another app could not be read', async
   await expect
     .poll(() => document.querySelector('#alerts')?.textContent)
     .toContain('Failed to read the file');
+});
+
+test('asks for files if the form requires them', async () => {
+  app.controller.navigate('Notes/create');
+  await expect.poll(() => document.querySelector('.field--multi-attachments')).not.toBeNull();
+  const { _multiAttachField: { name = '' } = {}, model } = getForm();
+  Object.assign(getForm().getField(name)?.def ?? {}, { required: true });
+  model?.set('name', 'Plan');
+  const isValid = () => model?.doValidateAsync(getForm().getFieldsToValidate());
+  expect(await isValid()).toBe(false);
+  const field = getForm().getField(name);
+  if (field instanceof MultiAttachmentsField) await field.addFiles([new File(['Oven'], 'plan.txt')]);
+  expect(await isValid()).toBe(true);
 });
 
 test('loads all fields of the form, whichever view of the server it uses', async () => {

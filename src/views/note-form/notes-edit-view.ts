@@ -75,8 +75,13 @@ export class NotesEditView extends TasksEditView {
   }
 
   override getFieldsToValidate(): FieldDefinitions {
-    const own = this.#attachmentNames.map((name) => [name, this.model?.getFieldDefinition(name) ?? { name }]);
-    return { ...super.getFieldsToValidate(), ...Object.fromEntries(own) };
+    const fields = super.getFieldsToValidate();
+    // The files can be a collection of records, which are checked as well.
+    const own = this.#attachmentNames.map((name) => {
+      const type = this.model?.getFieldDefinition(name)?.type;
+      return [name, { ...fields[name], name, type }];
+    });
+    return { ...fields, ...Object.fromEntries(own) };
   }
 
   override onAfterRender(): void {
