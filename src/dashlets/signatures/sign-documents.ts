@@ -4,6 +4,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { awaitCreation } from '../../offline/requests/failures';
 import { coverWhile } from '../../ui/areas/load-patiently';
+import { sendNoted } from '../../views/edit/send-noted';
 import { changeEnvelope, type EnvelopeAnswer, readEnvelopeAnswer } from './change-envelope';
 import { chooseRecipients } from './choose-recipients';
 import { buildAddress } from './docusign';
@@ -49,9 +50,15 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const token = app.api.getOAuthToken();
   const returnUrlParams = { parentRecord: parentModule, parentId, draftEnvelopeId, token };
   const data = { returnUrlParams, draftEnvelopeId, documents, recipients };
-  const sending = app.api.callAsync('create', buildAddress('send'), data);
   const place = draftEnvelopeId ? '' : getText('LBL_DRAFTS');
-  const answer = readEnvelopeAnswer(await coverWhile(awaitCreation(place, sending)));
+  const send = () =>
+    coverWhile(awaitCreation(place, app.api.callAsync('create', buildAddress('send'), data)));
+  const warn = (text: string) => notify(text, 'error', { isLasting: true });
+  const name = `envelope ${parentId} ${documents.join()}`;
+  const response = await (draftEnvelopeId ? send() : sendNoted(name, place, send, warn));
+  // The user first looks for a former envelope.
+  if (response === undefined) return false;
+  const answer = readEnvelopeAnswer(response);
   const { hasFailed, message, envelopeStatus, url } = answer;
   if (!hasFailed && envelopeStatus !== 'deleted') {
     // The user continues on this page.

@@ -12,7 +12,7 @@ import { isOn } from '../../framework/utils/is-on';
 import { awaitCreation } from '../../offline/requests/failures';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
-import { describeData } from '../edit/drafts';
+import { sendNoted } from '../edit/send-noted';
 
 const MERGES = 'DocumentMerges';
 const FAILURE = 'merge_error';
@@ -102,25 +102,16 @@ export async function performDocMerge(
   const place = app.lang.getModuleName(MERGES, { plural: true });
   const tell = (messages: string) =>
     app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
-  // If the app is closed now, or the user doesn't want to wait, nobody knows whether there is a document.
-  const mark = [app.user.get('id'), `merge ${id} ${listIds(subject)}`] as const;
-  if (app.drafts?.take(...mark)) {
-    const texts = ['LBL_MOBILE_MERGE_UNANSWERED', 'LBL_MOBILE_MAY_EXIST'];
-    tell(texts.map((label) => app.lang.get(label, undefined, { place })).join(' '));
-    return false;
-  }
-  app.drafts?.keep(...mark, describeData(true));
-  await app.drafts?.write();
-  try {
+  const send = async () => {
     await awaitCreation(place, app.data.syncAsync({ loader, alerts: { success: false } }));
     return true;
+  };
+  try {
+    return (await sendNoted(`merge ${id} ${listIds(subject)}`, place, send, tell)) ?? false;
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
     if (error.mayExistIn) tell(takeCreationFailure(error));
     return false;
-  } finally {
-    app.drafts?.take(...mark);
-    app.drafts?.write();
   }
 }
 
