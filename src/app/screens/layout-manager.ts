@@ -231,8 +231,9 @@ export class LayoutManager {
     // The upper ones return what the user has entered there to the forms below.
     for (const layout of [...closed].reverse()) {
       const { appendTo: pane, openAgain } = layout.getDefinition();
-      // Only the way back from another screen leads here again.
-      if (openAgain && !skipAttachPrevious) this.layoutCache.remove(openAgain);
+      // Only the way back from another screen leads here again. What the user does there can change which records are listed.
+      if (skipAttachPrevious) layout.needLoadParams = true;
+      else if (openAgain) this.layoutCache.remove(openAgain);
       if (pane.layoutRef === layout) this.#empty(pane);
       else this.#disposeUnlessNeeded(layout);
     }

@@ -2,6 +2,7 @@ import '../../styles';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { buildEndpointUrl } from '../../framework/api/urls';
 import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { answerPage, makeAccounts, setUpLists } from '../../views/list/test-list';
 import { type ReportPart, ReportsRecordsListView } from './reports-records-list-view';
@@ -26,7 +27,8 @@ beforeEach(() => {
 afterEach(() => screen.dispose());
 
 async function open(part: Partial<ReportPart> = {}): Promise<void> {
-  screen = app.view.createView({ name: ReportsRecordsListView, initOptions: { ...PART, ...part } });
+  const context = new Context({ module: 'Accounts' }).prepare();
+  screen = app.view.createView({ name: ReportsRecordsListView, context, initOptions: { ...PART, ...part } });
   document.body.innerHTML = '<div id="content" style="height: 600px; position: relative"></div>';
   document.querySelector('#content')?.append(screen.el);
   screen.render();

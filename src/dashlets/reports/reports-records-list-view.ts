@@ -2,7 +2,6 @@ import { isEmpty, omit } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import { buildRoute } from '../../app/utils/routes';
 import { app } from '../../framework/app';
-import { Context } from '../../framework/records/context';
 import type { FilterClause } from '../../framework/records/filter-clause';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { generateUUID } from '../../framework/utils';
@@ -67,10 +66,6 @@ export class ReportsRecordsListView extends FilteredListView {
     );
   }
 
-  override initViewContext({ module }: ReportsRecordsOptions): Context {
-    return new Context({ module }).prepare();
-  }
-
   override isFiltersAvailable(options: ReportsRecordsOptions): boolean {
     return !isEmpty(this.#part.filterDef) || super.isFiltersAvailable(options);
   }
@@ -109,12 +104,6 @@ export class ReportsRecordsListView extends FilteredListView {
       apiOptions,
     );
   };
-
-  protected override _dispose(): void {
-    const { context } = this;
-    super._dispose();
-    context.clear();
-  }
 }
 
 /** Names the part by its groups, for example "Banking - Customer". */

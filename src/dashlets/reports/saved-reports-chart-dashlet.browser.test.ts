@@ -106,6 +106,8 @@ test('Back and Up lead from a record to the list behind a bar as the user has le
     await expect.element(deal).not.toBeInTheDocument();
     app.controller[leave]();
     await expect.element(deal).toBeVisible();
+    // The user may have moved the deal to another bar.
+    await answerList();
   }
   app.controller.goBack();
   await expect.element(deal).not.toBeInTheDocument();

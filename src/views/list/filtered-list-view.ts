@@ -249,6 +249,8 @@ export class FilteredListView extends ContainerView {
 
   /** Loads the list with the current search, filter, order and tags. Never rejects. */
   override async loadData(options: ListLoadOptions = {}): Promise<void> {
+    // The device can't tell which records have the tags.
+    if (!options.forceFetch && this.#hasTags && this.collection.length && !isOnline()) return;
     this.updateListViewState();
     this.#watchFilter();
     await this.getCurrentList()?.loadData(options);

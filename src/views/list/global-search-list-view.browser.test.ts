@@ -223,6 +223,20 @@ test('leaves out the tags only while there is no connection, and says so', async
   await expect.poll(() => lastRequest().params).toMatchObject({ q: 'v', tagFilters: ['t1'] });
 });
 
+test('keeps the records of a tag when the user returns without a connection', async () => {
+  const tagFilter = [{ id: 't1', name: 'VIP' }];
+  Object.assign(app.controller, { getScreenContext: () => ({ data: { tagFilter } }) });
+  await open();
+  answerPage(SEEN);
+  app.network.type = 'none';
+  screen.context.resetLoadFlag();
+  await screen.loadData();
+  expect(requests).toHaveLength(1);
+  app.network.type = 'wifi';
+  screen.loadData();
+  await waitForRequest(2);
+});
+
 test('starts with a search when the server does not track viewed records', async () => {
   app.supportedFeatures.recents = false;
   await open();
