@@ -119,6 +119,9 @@ test('asks for files if the form requires them', async () => {
   model?.set('name', 'Plan');
   const isValid = () => model?.doValidateAsync(getForm().getFieldsToValidate());
   expect(await isValid()).toBe(false);
+  model?.set('filename', 'offer.txt');
+  expect(await isValid()).toBe(true);
+  model?.unset('filename');
   const field = getForm().getField(name);
   if (field instanceof MultiAttachmentsField) await field.addFiles([new File(['Oven'], 'plan.txt')]);
   expect(await isValid()).toBe(true);
