@@ -34,6 +34,8 @@ export interface ListRead {
   isFurtherPage?: boolean;
   /** Missing when the server has no such list. */
   server?: ServerList;
+  /** Whether the server doesn't have the record yet that the list belongs to. */
+  isOwnerNew?(): Promise<boolean>;
 }
 
 interface ServerList {
@@ -100,6 +102,7 @@ export class ListAnswers {
       return news ?? { part: withoutIt };
     } catch (error) {
       if (stored && isUnanswered(error)) request.succeed(stored);
+      if (stored && isGone(error) && (await read.isOwnerNew?.())) return { part: 'not asked' };
       if (request.hasEnded) reportLater(error);
       request.fail(error);
       return { part: isServerAsked ? 'failed' : withoutIt, error, isReported: isForUser(error) };
@@ -134,5 +137,9 @@ export class ListAnswers {
 
 /** The server can't answer: it wasn't reached, or it doesn't know the record yet that the list belongs to. */
 function isUnanswered(error: unknown): boolean {
-  return isConnectivityError(error) || (error instanceof HttpError && error.isGone);
+  return isConnectivityError(error) || isGone(error);
+}
+
+function isGone(error: unknown): boolean {
+  return error instanceof HttpError && error.isGone;
 }

@@ -12,6 +12,7 @@ import type {
   StoredRecord,
 } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
+import { isNewHere } from './is-new-here';
 import type { ListAnswers } from './list-answers';
 import { addFormFields } from './needed-fields';
 import { addOwnChanges } from './own-changes';
@@ -75,6 +76,7 @@ export class ListReads {
       options,
       readStored: isSupported && !wishes.skipOfflineRead ? readStored : undefined,
       isFurtherPage: Boolean(wanted.offset),
+      isOwnerNew: owner && (() => isNewHere(this.#storage, owner)),
       server: {
         ask: (signal) => this.#server.askRecords(place, asked, options, signal),
         store: (page, askedAt) =>

@@ -626,7 +626,7 @@ test.each(['of a new note', 'of a changed note'])(
   },
 );
 
-test('a new record that the server has refused is not gone, also if only the server is asked', async () => {
+test('a new record that the server has refused is not gone, nor are its related records', async () => {
   setOnline(false);
   await ask((callbacks) => app.api.records('create', 'Accounts', { id: 'a3', name: 'Quay' }, {}, callbacks));
   setOnline(true);
@@ -637,6 +637,10 @@ test('a new record that the server has refused is not gone, also if only the ser
   const readThere = (callbacks: RequestCallbacks) =>
     app.api.records('read', 'Accounts', { id: 'a3' }, { skipOfflineRead: true }, callbacks);
   expect(await ask(readThere)).toEqual([expect.objectContaining({ name: 'Quay' }), 'end']);
+  const place = { id: 'a3', link: 'contacts' };
+  const request = app.api.relationships('read', 'Accounts', place, {}, {});
+  await settle();
+  expect(await request.serverNews).toEqual({ part: 'not asked' });
   expect(changes).toEqual([]);
 });
 

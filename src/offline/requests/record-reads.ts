@@ -10,6 +10,7 @@ import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, OwnChanges, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { createFailure, createNotStored, reportLater, tellOfMissingConnection } from './failures';
+import { isNewHere } from './is-new-here';
 import { addAllShown, addFormFields, hasName, isKnownWell, listAmounts, omitUnknown } from './needed-fields';
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
@@ -118,13 +119,6 @@ export class RecordReads {
     return (await this.#storage.log.findUnsent([id])).has(id);
   }
 
-  /** Whether the server doesn't have the record yet. It gives each one a date. */
-  async #isNewHere(place: RecordPlace): Promise<boolean> {
-    if (!(await this.#isUnsent(place))) return false;
-    const record = await this.#storage.records.read(place.module, place.id);
-    return record !== undefined && !record.date_modified;
-  }
-
   /** Whether the user has changed the record or its parts. Without the database, the server's answer is the only one. */
   async #isChangedHere(place: RecordPlace, own: OwnChanges): Promise<boolean> {
     try {
@@ -203,7 +197,7 @@ export class RecordReads {
     { error, wishes, known }: { error: unknown; wishes: RequestWishes; known?: StoredRecord },
   ): Promise<ServerPart> {
     const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
-    const isNew = isLost && (await this.#isNewHere(place));
+    const isNew = isLost && (await isNewHere(this.#storage, place));
     const isWanted = !request.hasEnded && (isNew || !(wishes.skipOfflineRead || isLost));
     const stored = isWanted ? await this.#findShown(place, false) : undefined;
     if (stored) request.succeed(toAnswer(stored, wishes));

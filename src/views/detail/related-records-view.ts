@@ -134,11 +134,13 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
         this.propagateComponentAction({ name: 'app:access:error', options: { module: entry.module } });
       }
     }
-    // The record itself is gone. Its screen says so when it loads.
+    // The server doesn't have the record itself: not yet, or no longer. Its screen says so when it loads.
     if (answers.length && answers.every(({ status }) => status === 404)) {
+      this.#hideNumbers();
       this.model?.fetch({ backgroundSync: true });
+    } else {
+      this.#drawNumbers();
     }
-    this.#drawNumbers();
   }
 
   /** If the app still has the list of these records from an earlier visit, it lacks what the number tells. */
