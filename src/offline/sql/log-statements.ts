@@ -1,6 +1,6 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
-import { type LogRow, NO_ERROR, PASSING_ERRORS, SyncActions } from './log-row';
+import { type LogRow, NO_ERROR, SyncActions } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks } from './statement';
 
@@ -12,36 +12,14 @@ export interface RowStatement extends SqlStatement {
 const COLUMNS = serviceTables.log.columns.map(([name]) => name);
 const ALL = idents(COLUMNS);
 
-/** Must match `isFailed`. */
-const IS_FAILED = `(_tx_error_count > 0 AND _tx_error NOT IN (${PASSING_ERRORS.map((status) => `'${status}'`)}))`;
-
-function names(row: string, id: string): string {
-  return `(${row}._tx_related_id = ${id} OR instr(${row}._tx_updated_fields, ${id}) > 0)`;
-}
-
 /** All rows, in the order of insertion, because the device's clock may be wrong. */
 export function selectAllTransactions(): SqlStatement {
   return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid` };
 }
 
-export function countTransactions(except: string[] = [], contestedRecords: string[] = []): SqlStatement {
-  const isContested = `_tx_bean_id IN (${marks(contestedRecords)})`;
-  return {
-    sql: `SELECT COUNT(*) AS total, COALESCE(SUM(${IS_FAILED}), 0) AS failed,
-      COALESCE(SUM(${isContested}), 0) AS contested FROM _tx_log WHERE _tx_uid NOT IN (${marks(except)})`,
-    params: [...contestedRecords, ...except],
-  };
-}
-
-export function selectTransactions({ offset = 0, limit }: { offset?: number; limit: number }): SqlStatement {
-  return {
-    sql: `SELECT ${ALL} FROM _tx_log ORDER BY _tx_error_count = 0, rowid DESC LIMIT ?, ?`,
-    params: [offset, limit],
-  };
-}
-
-export function selectTransaction(txId: string): SqlStatement {
-  return { sql: `SELECT ${ALL} FROM _tx_log WHERE _tx_uid = ?`, params: [txId] };
+/** Also works with the tables of earlier versions. */
+export function countTransactions(): SqlStatement {
+  return { sql: 'SELECT COUNT(*) AS total FROM _tx_log' };
 }
 
 /** Several rows, in their order. */
@@ -50,28 +28,6 @@ export function selectTransactionsById(txIds: string[]): SqlStatement[] {
     sql: `SELECT ${ALL} FROM _tx_log WHERE _tx_uid IN (${marks(some)}) ORDER BY rowid`,
     params: some,
   }));
-}
-
-/**
- * The rows that name any of the given records, in their order. A row that names several may be returned several times.
- */
-export function selectTransactionsOf(ids: string[]): SqlStatement[] {
-  return forIds(
-    ids,
-    (some) => ({
-      sql:
-        `SELECT ${ALL} FROM _tx_log WHERE _tx_bean_id IN (${marks(some)}) OR _tx_related_id IN (${marks(some)})` +
-        ' ORDER BY rowid',
-      params: [...some, ...some],
-    }),
-    400,
-  );
-}
-
-/** All rows that contain a record's id, in their order. It may also be part of another id. */
-export function selectTransactionsNaming(id: string): SqlStatement {
-  const sql = `SELECT ${ALL} FROM _tx_log AS t WHERE t._tx_bean_id = ? OR ${names('t', '?')} ORDER BY rowid`;
-  return { sql, params: [id, id, id] };
 }
 
 export function insertTransaction(row: LogRow): RowStatement {

@@ -264,7 +264,9 @@ export interface ChangeLog {
   /** Notes that the server may have a change from now on, except for some fields, although no answer comes. */
   noteAttempt(row: LogRow, refused?: string[]): Promise<void>;
   read(txId: string): Promise<LogEntry | undefined>;
-  /** Failed changes first, then the newest. */
+  /** All changes, oldest first. */
+  list(): Promise<LogRow[]>;
+  /** A page for the user, with what the changes are about: failed ones first, then the newest. */
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Returns the ids of the records whose own values, or the value of one field, wait to be sent. */
   findUnsent(ids: string[], field?: string): Promise<Set<string>>;

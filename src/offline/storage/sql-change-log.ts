@@ -1,4 +1,4 @@
-import { find, groupBy, map, mapValues, omitBy, partition, pick, pickBy, uniq } from 'lodash-es';
+import { compact, find, groupBy, map, mapValues, omitBy, partition, pick, pickBy, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
@@ -15,14 +15,7 @@ import {
   renew,
   SyncActions,
 } from '../sql/log-row';
-import {
-  countTransactions,
-  selectTransaction,
-  selectTransactions,
-  toLogRow,
-  updateSent,
-  updateTransaction,
-} from '../sql/log-statements';
+import { updateSent, updateTransaction } from '../sql/log-statements';
 import { getTableInfo } from '../sql/schema';
 import { forIds, ident, marks } from '../sql/statement';
 import { keepDealTotals } from './changes/deal-totals';
@@ -54,23 +47,19 @@ export class SqlChangeLog implements ChangeLog {
 
   countTransactions(): ReturnType<ChangeLog['countTransactions']> {
     return this.#session.run(async () => {
-      const { held, contested } = this.#session;
-      const [[row = {}] = []] = await this.#session.read([
-        countTransactions([...held.values()], uniq(map([...contested.values()], 'id'))),
-      ]);
+      const rows = await this.#readFree();
+      const contested = map([...this.#session.contested.values()], 'id');
       return {
-        failedTransactions: Number(row.failed),
-        totalTransactions: Number(row.total),
-        areAllContested: row.contested === row.total,
+        failedTransactions: rows.filter(isFailed).length,
+        totalTransactions: rows.length,
+        areAllContested: rows.every(({ _tx_bean_id }) => contested.includes(_tx_bean_id)),
       };
     });
   }
 
   isInWayOf(subject: unknown): Promise<boolean> {
     return this.#session.run(async () => {
-      const held = new Set(this.#session.held.values());
-      const waiting = await WaitingChanges.all(this.#session);
-      const rows = waiting.rows.filter(({ _tx_uid }) => !held.has(_tx_uid));
+      const rows = await this.#readFree();
       const { model, contested, restingUploads } = this.#session;
       const names = JSON.stringify(subject);
       const isNamed = ({ _tx_bean_id: id, _tx_related_id: relatedId }: LogRow) =>
@@ -85,8 +74,7 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(async () => {
       const { held, contested, restingUploads } = this.#session;
       const skipped = new Set([...left, ...held.values(), ...contested.keys(), ...restingUploads.list()]);
-      const { rows } = await WaitingChanges.all(this.#session);
-      const next = findNext(this.#session.model, rows, skipped);
+      const next = findNext(this.#session.model, await this.#session.log.read(), skipped);
       if (!next) return undefined;
       const { row } = next;
       await takePortion(this.#session, next);
@@ -107,21 +95,25 @@ export class SqlChangeLog implements ChangeLog {
 
   read(txId: string): Promise<LogEntry | undefined> {
     return this.#session.run(async () => {
-      const [rows = []] = await this.#session.read([selectTransaction(txId)]);
-      const [entry] = await this.#describe(rows.map(toLogRow));
+      const [entry] = await this.#describe(compact([await this.#session.log.find(txId)]));
       return entry;
     });
   }
 
-  readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]> {
+  list(): Promise<LogRow[]> {
+    return this.#session.run(() => this.#session.log.read());
+  }
+
+  readTransactions({ offset = 0, limit }: { offset?: number; limit: number }): Promise<LogEntry[]> {
     return this.#session.run(async () => {
-      const [rows = []] = await this.#session.read([selectTransactions(page)]);
-      return this.#describe(rows.map(toLogRow));
+      const newestFirst = (await this.#session.log.read()).reverse();
+      const rows = partition(newestFirst, '_tx_error_count').flat();
+      return this.#describe(rows.slice(offset, offset + limit));
     });
   }
 
   watchOwn(): OwnChanges {
-    return new SqlOwnChanges(this.#session, this);
+    return new SqlOwnChanges(this.#session);
   }
 
   findUnsent(ids: string[], field?: string): Promise<Set<string>> {
@@ -268,9 +260,15 @@ export class SqlChangeLog implements ChangeLog {
   /** Does nothing when the row is gone because it was sent or undone. */
   #change(txId: string, work: (row: LogRow) => Promise<void>): Promise<void> {
     return this.#session.run(async () => {
-      const [[row] = []] = await this.#session.read([selectTransaction(txId)]);
-      if (row) await work(toLogRow(row));
+      const row = await this.#session.log.find(txId);
+      if (row) await work(row);
     });
+  }
+
+  /** All changes except the files that forms are saving themselves. */
+  async #readFree(): Promise<LogRow[]> {
+    const held = new Set(this.#session.held.values());
+    return (await this.#session.log.read()).filter(({ _tx_uid }) => !held.has(_tx_uid));
   }
 
   /** Adds the details to the rows that the user needs to understand them. */
@@ -290,7 +288,7 @@ export class SqlChangeLog implements ChangeLog {
 
   /** The changes that wait for an earlier one which was refused or couldn't be sent yet. */
   async #findNeeded(): Promise<Map<string, LogRow>> {
-    const { rows } = await WaitingChanges.all(this.#session);
+    const rows = await this.#session.log.read();
     const left = rows.filter((row) => row._tx_error_count > 0).map(({ _tx_uid }) => _tx_uid);
     const turns = [...arrange(this.#session.model, rows, new Set(left))];
     return new Map(turns.flatMap(({ row, needed }) => (needed ? [[row._tx_uid, needed]] : [])));

@@ -16,9 +16,9 @@ import {
   toFileRow,
 } from '../sql/file-statements';
 import { type LogRow, SyncActions } from '../sql/log-row';
-import { deleteTransactions, selectTransaction, selectTransactionsOf, toLogRow } from '../sql/log-statements';
+import { deleteTransactions } from '../sql/log-statements';
 import { LocalWrite, type WriteOptions } from './changes/local-write';
-import { listFields } from './log/waiting-changes';
+import { listFields, WaitingChanges } from './log/waiting-changes';
 import { OfflineError } from './offline-error';
 import type {
   FileInformation,
@@ -121,8 +121,7 @@ export class SqlRecordFiles implements RecordFiles {
     return this.#session.run(async () => {
       const txId = this.#session.held.get(keyOf(place)) ?? (await this.#findInterrupted(place));
       this.#session.held.delete(keyOf(place));
-      const [[row] = []] = txId ? await this.#session.read([selectTransaction(txId)]) : [];
-      if (!txId || !row) return;
+      if (!txId || !(await this.#session.log.find(txId))) return;
       await this.#session.write([...deleteTransactions([txId]), deleteFileEntries(place.id, place.field)]);
       await this.#session.clearFiles();
       app.events.trigger('offline:tx:delete', { txOptions: { txId } });
@@ -131,14 +130,12 @@ export class SqlRecordFiles implements RecordFiles {
 
   /** A file held by an earlier session: only such a file can wait for a record that the device doesn't have. */
   async #findInterrupted({ module, id, field }: FilePlace): Promise<string | undefined> {
-    const [records = [], rows = []] = await this.#session.read([
-      ...this.#session.table(module).select([id]),
-      ...selectTransactionsOf([id]),
-    ]);
+    const [records = []] = await this.#session.read(this.#session.table(module).select([id]));
     if (records.length) return undefined;
+    const { rows } = await WaitingChanges.of(this.#session, [id]);
     const isHeld = (row: LogRow) =>
       row._tx_action === SyncActions.UPDATE && listFields(row._tx_updated_fields).includes(field);
-    return rows.map(toLogRow).find(isHeld)?._tx_uid;
+    return rows.find(isHeld)?._tx_uid;
   }
 
   delete({ module, id, field }: FilePlace): Promise<Record<string, unknown>> {

@@ -28,7 +28,6 @@ import {
 import { serviceTables, type TableDeclaration } from '../sql/service-tables';
 import { removeClosedValues } from './closed-values';
 import { foldStoredTexts, planFolding } from './fold-stored-texts';
-import { WaitingChanges } from './log/waiting-changes';
 import { OfflineError } from './offline-error';
 import type { Deletion, StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
@@ -283,9 +282,7 @@ export class SqlStorageSetup implements StorageSetup {
     if (!isChanged && snapshot.isClean && siteId === snapshot.siteId) return;
     try {
       const next = { ...snapshot, rights, siteId, isClean: await removeClosedValues(this.#session) };
-      const refused = (await WaitingChanges.all(this.#session)).rows.filter(
-        ({ _tx_error }) => _tx_error === FORBIDDEN,
-      );
+      const refused = (await this.#session.log.read()).filter(({ _tx_error }) => _tx_error === FORBIDDEN);
       await this.#session.write([
         ...(isChanged ? declareTables(model).flatMap(forgetWholeness) : []),
         // What the user had no right to change may be allowed now.

@@ -20,8 +20,6 @@ const { UPDATE, DELETE } = SyncActions;
 const TEXTS = ['name', 'description_html'];
 const CONTENT = [...TEXTS, 'description', 'outbound_email_id', 'attachments_collection'];
 
-const MOST_CHANGES = 1000;
-
 /** The server adds people to an e-mail without comparing versions, so this asks whether it has been sent. */
 export async function findSentMail(
   storage: OfflineStorage,
@@ -44,20 +42,20 @@ export async function leaveSentMail(
   const isMail = isOfPeople(row) || row._tx_bean_module === 'Emails';
   if (!isMail || !isSent(mail)) return;
   const { log, copies } = storage;
-  const rows = await log.readTransactions({ limit: MOST_CHANGES });
+  const rows = await log.list();
   const deletion = rows.find((each) => each._tx_action === DELETE && each._tx_bean_id === mail.id);
   // The user has thrown away a draft, and not the e-mail that people got.
   if (deletion && stored?.state === 'Draft') await log.rollbackTransaction(deletion._tx_uid);
   if (!(await isDraft(storage, mail.id))) return;
   const people = rows.filter((each) => isOfPeople(each) && each._tx_related_id === mail.id);
-  const changes = rows.filter((each): each is typeof each & RecordRow => isChangeOf(each, mail.id));
+  const changes = rows.filter((each): each is RecordRow => isChangeOf(each, mail.id));
   for (const { _tx_uid } of people) await log.rollbackTransaction(_tx_uid);
-  const [last] = changes;
+  const last = changes.at(-1);
   if (last) await log.resolve(last, { kind: 'given up', record: mail, fields: [...CONTENT, 'state'] });
   else await copies.saveRecords({ module: 'Emails', records: [mail], isWhole: true });
   announceUpdate('Emails', mail.id);
   const values = changes.map(({ _tx_updated_fields }) => mapValues(_tx_updated_fields ?? {}, 'after'));
-  const latest: Attributes = Object.assign({}, ...values.reverse());
+  const latest: Attributes = Object.assign({}, ...values);
   // The user can have made the same change where the e-mail was sent.
   const lost = CONTENT.filter((name) => name in latest && latest[name] !== mail[name]);
   if (!people.length && !lost.length && !deletion) return;

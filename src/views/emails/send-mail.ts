@@ -12,8 +12,6 @@ import { listRefusedFiles } from '../../offline/storage/log/refused-files';
 import { sendRequest } from '../edit/save-progress';
 import { ATTACHMENTS, CONTENT_FIELDS, nameRecipients, RECIPIENTS } from './mail-content';
 
-const MOST_CHANGES = 1000;
-
 /* Sending an e-mail differs from saving a record. The e-mail goes to the server in a single request, and the server
    sends it at once. After that, no one can recall, complete or merge it. The server keeps the sent e-mail in the
    archive. */
@@ -101,7 +99,7 @@ export async function tellOfDiscarded(id: string, content: Attributes): Promise<
  */
 export async function findWaiting(mail: TarvoBean): Promise<{ isWaiting: boolean; refused: string[] }> {
   const { log } = app.offline?.storage ?? {};
-  const rows = (await log?.readTransactions({ limit: MOST_CHANGES })) ?? [];
+  const rows = (await log?.list()) ?? [];
   const own = rows.filter((row) => [row._tx_bean_id, row._tx_related_id].includes(mail.id ?? null));
   const others = own.filter((row) => !listRefusedFiles(row).length);
   // The device sends a change that has failed only when the user asks for it.

@@ -23,7 +23,7 @@ import {
   type SyncAction,
   SyncActions,
 } from '../../sql/log-row';
-import { insertTransaction, selectTransactionsOf, updateTransaction } from '../../sql/log-statements';
+import { insertTransaction, updateTransaction } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { updateLastViewed } from '../../sql/view-statements';
 import { getFormerFile, getNewFile, listFormerFiles } from '../log/changed-files';
@@ -171,7 +171,7 @@ export class LocalWrite {
   /** The form of a document, such as a quote with its line items, saves it as a whole. */
   async #listFaultsOfDocument({ module, id }: RecordReference): Promise<LogRow[]> {
     if (!isDocument(OWNERS[module] ?? module)) return [];
-    const faults = (await WaitingChanges.all(this.#session)).rows.filter(isServerFault);
+    const faults = (await this.#session.log.read()).filter(isServerFault);
     if (!faults.length) return [];
     const top = await findTop(this.#session, module, id);
     const parts = await listParts(this.#session, top.module, top.id);
@@ -241,11 +241,10 @@ export class LocalWrite {
 
   /** The stored row, and the record's waiting changes. */
   async #find(table: ModuleTable, id: string): Promise<{ stored?: SqlRow; waiting: WaitingChanges }> {
-    const [[[stored] = []] = [], log = []] = await this.#session.readGroups(
-      table.select([id]),
-      selectTransactionsOf([id]),
-    );
-    return { stored, waiting: WaitingChanges.from(this.#session.model, log) };
+    return {
+      stored: await this.#findStored(table, id),
+      waiting: await WaitingChanges.of(this.#session, [id]),
+    };
   }
 
   /** Logs the file of a record that isn't created yet, and returns the id of the log row. */

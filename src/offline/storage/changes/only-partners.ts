@@ -41,7 +41,7 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
   const { model } = update.session;
   const relationships = uniq(changed.flatMap((row) => listChoices(model, row)).map(nameOf));
   if (!relationships.length) return;
-  const { rows } = await WaitingChanges.all(update.session);
+  const rows = await update.session.log.read();
   const removed = differenceBy(former, update.waiting.rows, '_tx_uid');
   const left = new Map(differenceBy(rows, removed, '_tx_uid').map((row) => [row._tx_uid, row]));
   for (const row of update.waiting.rows) left.set(row._tx_uid, row);

@@ -14,7 +14,6 @@ import {
   type RecordRow,
   SyncActions,
 } from '../../sql/log-row';
-import { selectTransactionsNaming, toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
 import { findShownPartner } from '../log/record-state';
 import { announceUpdate } from '../log/storage-events';
@@ -31,7 +30,7 @@ import { keepTotals } from './totals';
 /** Undoes a change. Then the device shows what it would show if only the others had been made. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
   // What was moved to a new record returns to where it was.
-  const naming = row._tx_action === SyncActions.CREATE ? await readNaming(session, row) : [];
+  const naming = row._tx_action === SyncActions.CREATE ? await findNaming(session, row) : [];
   const tops: RecordReference[] = [];
   for (const each of [row, ...naming]) {
     const record = { module: each._tx_bean_module, id: each._tx_bean_id };
@@ -45,7 +44,7 @@ export async function rollbackTransaction(session: StorageSession, row: LogRow):
 async function undo(session: StorageSession, row: LogRow): Promise<void> {
   const isNew = row._tx_action === SyncActions.CREATE;
   if (isNew) await removeNewParts(session, row);
-  const naming = isNew ? await readNaming(session, row) : [];
+  const naming = isNew ? await findNaming(session, row) : [];
   const shared = await findSharedCurrency(session, row);
   const update = await LogUpdate.of(session, row, ...naming, ...shared);
   const former = update.waiting.rows;
@@ -92,9 +91,10 @@ function listFileFields(model: OfflineModel, row: LogRow): string[] {
   );
 }
 
-async function readNaming(session: StorageSession, { _tx_bean_id }: LogRow): Promise<LogRow[]> {
-  const [rows = []] = await session.read([selectTransactionsNaming(_tx_bean_id)]);
-  return rows.map(toLogRow);
+/** The changes that contain the id of a row's record, also in their values. */
+async function findNaming(session: StorageSession, { _tx_bean_id: id }: LogRow): Promise<LogRow[]> {
+  const isNaming = (row: LogRow) => isAbout(row, id) || JSON.stringify(row._tx_updated_fields).includes(id);
+  return (await session.log.read()).filter(isNaming);
 }
 
 /**
@@ -108,7 +108,7 @@ async function removeNewParts(session: StorageSession, owner: LogRow): Promise<v
     OWNERS[row._tx_bean_module]
       ? OWNERS[row._tx_bean_module] === module && present.includes(row._tx_bean_id)
       : row._tx_related_id === id && !existsByItself(row._tx_bean_module);
-  const naming = await readNaming(session, owner);
+  const naming = await findNaming(session, owner);
   const parts = naming.filter((row) => row._tx_action === SyncActions.CREATE && isPart(row));
   for (const part of parts) await undo(session, part);
 }

@@ -1,4 +1,4 @@
-import { groupBy, union, uniq } from 'lodash-es';
+import { groupBy, map, union, uniq } from 'lodash-es';
 import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow, SqlStatement, SqlValue } from '../../../plugins/platform-calls';
 import { readNames, readText } from '../../sql/column-values';
@@ -9,7 +9,6 @@ import {
 } from '../../sql/link-statements';
 import type { End, Link, TableLink } from '../../sql/links';
 import { lacksFormerValues } from '../../sql/log-row';
-import { selectTransactionsOf } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { listChosenColumns } from '../log/partner-choices';
 import { WaitingChanges } from '../log/waiting-changes';
@@ -125,15 +124,14 @@ async function readStored(session: StorageSession, { records, links }: AnswerPar
   const selects = modules.map(([module, some]) =>
     session.table(module).select(uniq(some.map(({ id }) => id))),
   );
-  const [partners = [], log = [], ...answers] = await session.readGroups(
+  const [partners = [], ...answers] = await session.readGroups(
     links.map(({ link, id }) => selectPartners(link, id)),
-    selectTransactionsOf(uniq(wanted.map(({ id }) => id))),
     ...selects,
   );
   const rows = modules.flatMap(([module], index) =>
     (answers[index] ?? []).flat().map((row): [string, SqlRow] => [keyOf(module, readText(row, 'id')), row]),
   );
-  return { stored: new Map(rows), partners, waiting: WaitingChanges.from(session.model, log) };
+  return { stored: new Map(rows), partners, waiting: await WaitingChanges.of(session, map(wanted, 'id')) };
 }
 
 interface Known {

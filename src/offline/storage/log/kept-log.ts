@@ -37,6 +37,11 @@ export class KeptLog {
     this.#written = undefined;
   }
 
+  /** Undefined when the change was sent or undone. */
+  async find(txId: string): Promise<LogRow | undefined> {
+    return (await this.read()).find((row) => row._tx_uid === txId);
+  }
+
   read(): Promise<LogRow[]> {
     return this.#queue.run(async () => {
       const written = this.#written && [...this.#written];

@@ -1,5 +1,5 @@
 import { getShownColumns } from '../../sql/links';
-import type { ChangeLog, LinkPath, OwnChanges } from '../offline-storage';
+import type { LinkPath, OwnChanges } from '../offline-storage';
 import type { StorageSession } from '../storage-session';
 import { WaitingChanges } from './waiting-changes';
 
@@ -7,17 +7,15 @@ import { WaitingChanges } from './waiting-changes';
 export class SqlOwnChanges implements OwnChanges {
   readonly askedAt: number;
   readonly #session: StorageSession;
-  readonly #log: Pick<ChangeLog, 'countTransactions'>;
 
-  constructor(session: StorageSession, log: Pick<ChangeLog, 'countTransactions'>) {
+  constructor(session: StorageSession) {
     this.#session = session;
-    this.#log = log;
     this.askedAt = session.changeCount;
   }
 
   async exist(): Promise<boolean> {
-    if (this.#session.changeCount > this.askedAt) return true;
-    return (await this.#log.countTransactions()).totalTransactions > 0;
+    const { changeCount, log } = this.#session;
+    return changeCount > this.askedAt || (await this.#session.run(() => log.read())).length > 0;
   }
 
   find(ids: string[]): Promise<Set<string>> {

@@ -1,6 +1,5 @@
 import { isString } from 'lodash-es';
 import { membersOf } from '../../../framework/utils/members';
-import type { SqlRow } from '../../../plugins/platform-calls';
 import { type End, getShownColumns, type Link } from '../../sql/links';
 import {
   type FieldChanges,
@@ -10,7 +9,6 @@ import {
   type RecordRow,
   SyncActions,
 } from '../../sql/log-row';
-import { toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
 import { readList } from '../records/attachments';
 import type { StorageSession } from '../storage-session';
@@ -38,12 +36,6 @@ export class WaitingChanges {
     const rows = await session.log.read();
     const isWanted = (row: LogRow) => wanted.has(row._tx_bean_id) || wanted.has(row._tx_related_id);
     return new WaitingChanges(session.model, rows.filter(isWanted));
-  }
-
-  /** Takes the results of statements for several ids, which may contain a row more than once. */
-  static from(model: OfflineModel, answers: SqlRow[][]): WaitingChanges {
-    const rows = new Map(answers.flat().map((row) => [String(row._tx_uid), toLogRow(row)]));
-    return new WaitingChanges(model, [...rows.values()]);
   }
 
   /** A copy without the given rows. */
