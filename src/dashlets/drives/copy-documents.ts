@@ -1,8 +1,8 @@
 import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-providers';
-import { checkFilesSent } from '../../app/utils/unsent-changes';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { checkFilesSent } from '../../offline/check-sent';
 import { CloudDrive, type FolderOwner } from './cloud-drive';
 import { notify, showProgress, tryWithNotice } from './drive-notices';
 

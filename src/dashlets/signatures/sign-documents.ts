@@ -1,7 +1,7 @@
 import { explainFailure } from '../../app/errors/take-failure-text';
-import { checkFilesSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { checkFilesSent } from '../../offline/check-sent';
 import { awaitCreation } from '../../offline/requests/failures';
 import { coverWhile } from '../../ui/areas/load-patiently';
 import { sendNoted } from '../../views/edit/send-noted';

@@ -223,7 +223,7 @@ test('a button has no e-mail prepared from a record whose changes still wait on 
   const actions = { a: { actionType: 'compose-email', properties: { id: 'm1' } } };
   setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
   await openCase();
-  const log = { findUnsent: async (ids: string[]) => new Set(ids), readTransactions: async () => [] };
+  const log = { findUnsent: async (ids: string[]) => new Set(ids), list: async () => [] };
   const records = { read: async () => ({ name: 'Oven' }) };
   Object.assign(app, { offline: { storage: { log, records } } });
   await page.getByRole('button', { name: 'Go' }).click();

@@ -1,10 +1,10 @@
 import { logError } from '../../app/logger';
 import { checkConnection } from '../../app/utils/connection';
-import { checkSent } from '../../app/utils/unsent-changes';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { listOf } from '../../framework/utils/members';
+import { checkSent } from '../../offline/check-sent';
 import { openForm } from '../actions/dynamic-forms';
 import { shouldUseKorvelEmailClient } from '../actions/email-participants';
 import type { ActionHandler } from './action-buttons';

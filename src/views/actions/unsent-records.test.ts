@@ -38,7 +38,7 @@ test.each<[what: string, use: (network: FakeNetwork) => Promise<unknown>]>([
     const log = {
       findUnsent: async () => new Set(['r1']),
       hasUnsentParts: async () => false,
-      readTransactions: async () => [],
+      list: async () => [],
     };
     const storage = { log, records: { read: async () => ({ name: 'Ovens' }) } };
     const overlayManager = { show() {}, hide() {} };

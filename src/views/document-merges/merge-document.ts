@@ -1,6 +1,5 @@
 import { takeCreationFailure } from '../../app/errors/take-failure-text';
 import { checkConnection } from '../../app/utils/connection';
-import { checkSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
@@ -9,6 +8,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
+import { checkSent } from '../../offline/check-sent';
 import { awaitCreation } from '../../offline/requests/failures';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';

@@ -1,13 +1,13 @@
 import { isEqual } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
-import { sendWaitingChanges } from '../../app/utils/send-waiting-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { sendWaitingChanges } from '../../offline/send-waiting-changes';
 import { type LogRow, SyncActions } from '../../offline/sql/log-row';
 import type { ConversionPlan } from './conversion-plan';
 

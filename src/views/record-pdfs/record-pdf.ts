@@ -1,11 +1,11 @@
 import { debounce } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
-import { checkSent } from '../../app/utils/unsent-changes';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { checkSent } from '../../offline/check-sent';
 import { downloadFile, fetchFile, prepareTokens, saveFile } from '../../plugins/download-file';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 import { getMailChoices } from '../actions/email-participants';

@@ -1,8 +1,8 @@
-import { findUnsentDocument } from '../../../../app/utils/unsent-changes';
 import { HttpError } from '../../../../framework/api/http-error';
 import { app } from '../../../../framework/app';
 import type { BeanCollection } from '../../../../framework/records/bean-collection';
 import type { TarvoBean } from '../../../../framework/records/tarvo-bean';
+import { findUnsentDocument } from '../../../../offline/check-sent';
 
 /* The server needs the latest version of a document's file to attach it. Looking it up takes a while, and the session may
    expire meanwhile. So a document is attached without its file, and an e-mail is only saved when it has all of them. */

@@ -1,5 +1,5 @@
-import { app } from '../../framework/app';
-import type { LogRow } from '../../offline/sql/log-row';
+import { app } from '../framework/app';
+import type { LogRow } from './sql/log-row';
 
 /** How long the user waits, in milliseconds. */
 const PATIENCE = 10_000;
@@ -12,7 +12,7 @@ export async function sendWaitingChanges(matters: (row: LogRow) => boolean): Pro
   const { push, storage } = app.offline?.layers ?? {};
   if (!push || !storage) return true;
   // Without the database, nothing can be sent from it either. The storage reports its own errors.
-  const readAll = () => storage.log.readTransactions({ limit: Number.MAX_SAFE_INTEGER }).catch(() => []);
+  const readAll = () => storage.log.list().catch(() => []);
   if (!(await readAll()).some(matters)) return true;
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE));
   await Promise.race([push.syncNow().catch(() => {}), patience]);

@@ -1,11 +1,11 @@
 import { compact, uniq } from 'lodash-es';
-import { app } from '../../framework/app';
-import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import type { Attributes } from '../../framework/records/model';
-import type { RecordReference } from '../../offline/sql/log-row';
-import { NO_LIMIT } from '../../offline/sql/statement';
-import { nameInSentence } from './names-in-sentences';
+import { nameInSentence } from '../app/utils/names-in-sentences';
+import { app } from '../framework/app';
+import type { FieldDefinition } from '../framework/metadata/metadata-types';
+import type { Attributes } from '../framework/records/model';
 import { sendWaitingChanges } from './send-waiting-changes';
+import type { RecordReference } from './sql/log-row';
+import { NO_LIMIT } from './sql/statement';
 
 /* The server makes PDFs, letters and envelopes from what it has. The screen also shows changes that wait on the phone, or that
    the server has refused. Ask here before such a request: the user learns which record isn't complete there. */
@@ -20,8 +20,8 @@ interface Subject {
 }
 
 /**
- * Whether the server has all that the screens show of these records, including their line items, and of the customers whom they name. Sends
- * what waits, and tells the user if that doesn't help.
+ * Whether the server has all that the screens show of these records, including their line items, and of the customers whom they
+ * name. Sends what waits, and tells the user if that doesn't help.
  */
 export function checkSent(records: Subject[]): Promise<boolean> {
   return check(() => findUnsent(records), 'LBL_MOBILE_CHANGES_WAIT');
@@ -55,7 +55,7 @@ async function findUnsent(records: Subject[], field?: string): Promise<string | 
   const { log, records: stored } = app.offline?.storage ?? {};
   if (!log) return undefined;
   const find = async () => {
-    const waiting = field ? [] : await log.readTransactions({ limit: Number.MAX_SAFE_INTEGER });
+    const waiting = field ? [] : await log.list();
     // Usually, nothing waits, and a letter can be for thousands of records.
     const hasCustomers = waiting.some(({ _tx_bean_module }) => CUSTOMERS.includes(_tx_bean_module));
     const customers = hasCustomers ? (await Promise.all(records.map(listCustomers))).flat() : [];
