@@ -28,8 +28,15 @@ export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDef
     .filter(({ name }) => !closed.includes(name))
     .flatMap((field) => followRules(field, form.getFieldState(record, field.name)));
   return Object.fromEntries(
-    ruled.filter((field) => canFill(form, record, field)).map((field) => [field.name, field]),
+    ruled
+      .filter((field) => canFill(form, record, field))
+      .map((field) => [field.name, hasOwnFile(field, record) ? { ...field, required: false } : field]),
   );
+}
+
+/** A list of attachments also shows the record's own file, so it isn't empty with that alone. */
+function hasOwnFile({ type, modulefield }: FieldDefinition & ViewField, record: TarvoBean): boolean {
+  return type === 'multi-attachments' && Boolean(record.get(String(modulefield)));
 }
 
 /** The names of the fields that a rule hides or locks, alone or with their group. */

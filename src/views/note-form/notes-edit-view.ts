@@ -76,12 +76,10 @@ export class NotesEditView extends TasksEditView {
 
   override getFieldsToValidate(): FieldDefinitions {
     const fields = super.getFieldsToValidate();
-    // The field also shows the note's own file.
-    const hasFile = Boolean(this.model?.get(FILE_FIELD));
+    // The files can be a collection of records, which are checked as well.
     const own = this.#attachmentNames.map((name) => {
-      // The files can be a collection of records, which are checked as well.
       const type = this.model?.getFieldDefinition(name)?.type;
-      return [name, { ...fields[name], name, type, ...(hasFile && { required: false }) }];
+      return [name, { ...fields[name], name, type }];
     });
     return { ...fields, ...Object.fromEntries(own) };
   }

@@ -213,6 +213,14 @@ const DEAL = {
   next_step: 'Call',
 };
 
+test("a note's own file is enough for a process that requires attachments", async () => {
+  await open({ required: ['attachment_list'], flow: { ...CASE.flow, cas_korvel_module: 'Notes' } });
+  const note = { id: 'c1', _module: 'Notes', name: 'Plan', filename: 'plan.pdf', attachment_list: [] };
+  await network.answer('caseRecord/Notes/c1', note);
+  press('Approve');
+  await network.next('engine_route');
+});
+
 test('a deal has no box that unlocks a field which the process locks', async () => {
   app.supportedFeatures.cascadeFieldEnabled = true;
   const fields = app.metadata.getViewFields({ module: 'Opportunities', view: 'edit' });
