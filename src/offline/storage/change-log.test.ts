@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { listOf, membersOf } from '../../framework/utils/members';
 import { type LogRow, SyncActions } from '../sql/log-row';
+import { listNewLinks } from './log/waiting-changes';
 import type { OfflineStorage } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { SqlStorage } from './sql-storage';
@@ -150,7 +151,7 @@ test.each(Object.entries(CASES))('%s', async (_name, { change, outcome, waiting 
 test('a new record is sent together with its remaining links', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New', contacts: { add: ['c1', 'c2'] } });
   await storage.changes.unlink({ ...contacts, id: 'a3' }, 'c2');
-  const links = await storage.log.findNewLinks('a3');
+  const links = listNewLinks(await storage.log.list(), 'a3');
   expect(links.map((row) => [row._tx_link, row._tx_bean_id])).toEqual([['contacts', 'c1']]);
 });
 

@@ -3,7 +3,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { FileWithContent } from '../../plugins/local-file-store';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { ListParameters } from '../sql/list-statements';
-import type { FieldChanges, LinkRow, LogRow, RecordReference } from '../sql/log-row';
+import type { FieldChanges, LogRow, RecordReference } from '../sql/log-row';
 import type { NewMark, PullMark } from '../sql/mark-statements';
 import type { ProgressPart } from '../sql/progress-statements';
 import type { PushOutcome } from './push-outcome';
@@ -274,14 +274,8 @@ export interface ChangeLog {
   watchOwn(): OwnChanges;
   /** Whether changes of parts wait to be sent: the line items of a quote or deal. */
   hasUnsentParts(record: RecordReference): Promise<boolean>;
-  /** The links that later changes add to a new record. */
-  findNewLinks(id: string): Promise<LinkRow[]>;
   /** Names of the waiting values of the row's record that somebody else has changed, too. */
   findConflicts(row: LogRow, server: Attributes): Promise<string[]>;
-  /** The waiting values of the row's record, which the user would lose to the server's version. */
-  readOwnValues(row: LogRow): Promise<Attributes>;
-  /** Names of the waiting values of the row's record whose former values the device didn't know. */
-  findUnseen(row: LogRow): Promise<string[]>;
   /** The waiting changes of a record's file fields. */
   findFiles(record: RecordReference): Promise<FieldChanges>;
   /**

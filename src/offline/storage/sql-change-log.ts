@@ -1,4 +1,4 @@
-import { compact, find, groupBy, map, mapValues, omitBy, partition, pick, pickBy, uniq } from 'lodash-es';
+import { compact, find, groupBy, map, partition, pickBy, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
@@ -7,7 +7,6 @@ import {
   type FieldChanges,
   isFailed,
   isLinkRow,
-  type LinkRow,
   type LogRow,
   listIds,
   noteVersion,
@@ -131,41 +130,12 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  findNewLinks(id: string): Promise<LinkRow[]> {
-    return this.#session.run(async () => {
-      const { rows } = await WaitingChanges.of(this.#session, [id]);
-      const links = rows.filter(isLinkRow).filter((row) => row._tx_related_id === id);
-      const latest = new Map(links.map((row) => [`${row._tx_link} ${row._tx_bean_id}`, row]));
-      return [...latest.values()].filter((row) => row._tx_action === SyncActions.LINK);
-    });
-  }
-
   findConflicts({ _tx_bean_module: module, _tx_bean_id: id }: LogRow, server: Attributes): Promise<string[]> {
     return this.#session.run(async () => {
       const table = this.#session.model.table(module);
       const { rows } = await WaitingChanges.of(this.#session, [id]);
       const own = rows.filter((row) => row._tx_bean_id === id);
       return table ? findWaitingConflicts(table, own, server) : [];
-    });
-  }
-
-  readOwnValues({ _tx_bean_id: id }: LogRow): Promise<Attributes> {
-    return this.#session.run(async () => {
-      const { rows } = await WaitingChanges.of(this.#session, [id]);
-      const own: FieldChanges = {};
-      for (const { _tx_bean_id, _tx_action, _tx_updated_fields: changes } of rows) {
-        if (_tx_bean_id === id && _tx_action === SyncActions.UPDATE)
-          Object.assign(own, pick(changes, listFields(changes)));
-      }
-      return mapValues(omitBy(own, 'isLeftToServer'), 'after');
-    });
-  }
-
-  findUnseen({ _tx_bean_id: id }: LogRow): Promise<string[]> {
-    return this.#session.run(async () => {
-      const { rows } = await WaitingChanges.of(this.#session, [id]);
-      const changes = rows.filter((row) => row._tx_bean_id === id).map((row) => row._tx_updated_fields);
-      return changes.flatMap((fields) => Object.keys(pickBy(fields, 'isUnknown')));
     });
   }
 

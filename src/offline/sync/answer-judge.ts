@@ -1,4 +1,4 @@
-import { difference, intersection } from 'lodash-es';
+import { difference, pick, some } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
@@ -83,7 +83,8 @@ export class AnswerJudge {
     );
     if (!contested.length) return { ...outcome, uploaded };
     if (stored?._deleted) return { kind: 'given up', record };
-    const isUnseen = intersection(await this.#storage.log.findUnseen(row), contested).length > 0;
+    const rows = (await this.#storage.log.list()).filter((each) => each._tx_bean_id === row._tx_bean_id);
+    const isUnseen = rows.some((each) => some(pick(each._tx_updated_fields, contested), 'isUnknown'));
     return { kind: 'contested', record, ...(isUnseen && { unseen: contested }) };
   }
 }

@@ -19,7 +19,7 @@ import {
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
-import { listSentFields } from '../storage/log/waiting-changes';
+import { listNewLinks, listSentFields } from '../storage/log/waiting-changes';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { announceLostLink } from './announcements';
@@ -160,7 +160,7 @@ export class ChangeSender {
     };
     const guests =
       row._tx_action === CREATE && isForSeries(row)
-        ? await this.#storage.log.findNewLinks(row._tx_bean_id)
+        ? listNewLinks(await this.#storage.log.list(), row._tx_bean_id)
         : [];
     try {
       return await send({ ...values, ...toLinkChanges(guests) });

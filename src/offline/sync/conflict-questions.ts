@@ -1,11 +1,14 @@
+import { mapValues, omitBy, pick } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { askAboutConflict, askAboutUnseenValues } from '../../app/utils/ask-about-versions';
 import type { Choice } from '../../app/utils/describe-choice';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { ServerCalls } from '../requests/server-calls';
-import type { LogRow } from '../sql/log-row';
+import { type FieldChanges, type LogRow, SyncActions } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
+import { listFields } from '../storage/log/waiting-changes';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 
@@ -92,7 +95,7 @@ export class ConflictQuestions {
 
   async #getChoice(row: LogRow, server: NewerRecord): Promise<Choice> {
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
-    const values = await this.#storage.log.readOwnValues(row);
+    const values = listOwnValues(await this.#storage.log.list(), id);
     // The values have the ids of related records, and the stored record their names.
     const stored = await this.#storage.records.read(module, id);
     return {
@@ -118,4 +121,14 @@ export class ConflictQuestions {
   #readNewest({ _tx_bean_module: module, _tx_bean_id: id }: LogRow): Promise<NewerRecord | undefined> {
     return this.#server.askRecords<NewerRecord>({ module, id }, {}, {}).catch(() => undefined);
   }
+}
+
+/** The waiting values of a record, which the user would lose to the server's version. */
+function listOwnValues(rows: LogRow[], id: string): Attributes {
+  const changes: FieldChanges = {};
+  for (const { _tx_bean_id, _tx_action, _tx_updated_fields: fields } of rows) {
+    if (_tx_bean_id === id && _tx_action === SyncActions.UPDATE)
+      Object.assign(changes, pick(fields, listFields(fields)));
+  }
+  return mapValues(omitBy(changes, 'isLeftToServer'), 'after');
 }

@@ -5,6 +5,7 @@ import {
   type FieldChanges,
   isFailed,
   isLinkRow,
+  type LinkRow,
   type LogRow,
   type RecordRow,
   SyncActions,
@@ -149,6 +150,13 @@ export function listFields(changes: FieldChanges | null): string[] {
 export function listSentFields(changes: FieldChanges | null): string[] {
   const { before, after } = changes?.currency_id ?? {};
   return listFields(changes).filter((name) => name !== 'currency_id' || before !== after);
+}
+
+/** The links that later changes add to a new record. */
+export function listNewLinks(rows: LogRow[], id: string): LinkRow[] {
+  const links = rows.filter(isLinkRow).filter((row) => row._tx_related_id === id);
+  const latest = new Map(links.map((row) => [`${row._tx_link} ${row._tx_bean_id}`, row]));
+  return [...latest.values()].filter((row) => row._tx_action === SyncActions.LINK);
 }
 
 /** The names of the stored files that a change uploads to fields. */
