@@ -1,4 +1,4 @@
-import { isMatch, union } from 'lodash-es';
+import { isMatch, isUndefined, union } from 'lodash-es';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { Model } from '../../framework/records/model';
 import type { ScreenLayout } from './screen-layout';
@@ -46,15 +46,15 @@ export interface Invalidation {
   loadParams?: ReloadOptions;
 }
 
+type JudgedLayout = Pick<ScreenLayout, 'options' | 'model' | 'module'>;
+
 /** Decides what a change means for a layout: nothing, a rebuild, or a reload with the returned options. */
 export function judgeLayout(
-  { options, model, module }: Pick<ScreenLayout, 'options' | 'model' | 'module'>,
+  layout: JudgedLayout,
   { loadParams, ...rules }: Invalidation,
 ): undefined | 'obsolete' | ReloadParams {
-  const rule = toRule(new Map(Object.entries(rules)).get(options.baseType ?? ''));
-  const isLinked = options.link && module === rule?.linkedModule;
-  const isBehindLink = rule?.behindLink && isMatch(options, rule.behindLink);
-  if (!rule || !(isLinked || isBehindLink || matches(rule, module, model))) return undefined;
+  const rule = toRule(new Map(Object.entries(rules)).get(layout.options.baseType ?? ''));
+  if (!rule || !matches(rule, layout)) return undefined;
   return rule.isObsolete ? 'obsolete' : (rule.loadParams ?? loadParams ?? true);
 }
 
@@ -63,17 +63,19 @@ function toRule(rule?: InvalidationRule | ChangedItem[]): InvalidationRule | und
 }
 
 function matches(
-  { behindLink, modules, modelIds, items, relatedTo }: InvalidationRule,
-  module?: string,
-  model?: Model,
+  { isObsolete, loadParams, ...criteria }: InvalidationRule,
+  { options, module, model }: JudgedLayout,
 ): boolean {
-  if (!behindLink && !modules && !modelIds && !items && !relatedTo) return true;
+  if (Object.values(criteria).every(isUndefined)) return true;
+  const { modules, modelIds, items, linkedModule, behindLink, relatedTo } = criteria;
   const id = model?.id;
   const isInItem = (item: ChangedItem) => item.module === module && (!item.modelId || item.modelId === id);
   return Boolean(
     (module && modules?.includes(module)) ||
       (id && modelIds?.includes(id)) ||
       items?.some(isInItem) ||
+      (options.link && module === linkedModule) ||
+      (behindLink && isMatch(options, behindLink)) ||
       (model && relatedTo && (refersTo(model, relatedTo) || refersTo(relatedTo, model))),
   );
 }
