@@ -26,6 +26,7 @@ import {
   type LoginConfig,
   type SignIn,
 } from './login-config';
+import { getStoredUser } from './user-cache';
 
 type ConfigMap = Record<string, Partial<LoginConfig>>;
 
@@ -85,7 +86,7 @@ export class LoginConfigs {
     if (currentId) this.#currentId = currentId;
     else this.#start();
     // The app may have been closed after a sign-in at another server, before it had stored that server.
-    app.api.keepTokensOf(this.current.siteUrl);
+    app.api.keepTokensOf(this.current.siteUrl, getStoredUser().id);
     // A signed-in user stays on their current server until they sign out.
     if (!app.api.isAuthenticated()) this.#leaveFormerServer();
   }

@@ -6,6 +6,7 @@ import { app } from '../framework/app';
 import type { ManagedConfig } from '../plugins/native-calls';
 import { MdmManager } from './mdm-manager';
 import { secrets, setUpLogin, signIn, startAgain } from './test-app';
+import { saveUser } from './user-cache';
 
 const TOKENS = { access_token: 'access', refresh_token: 'refresh' };
 
@@ -15,10 +16,9 @@ beforeEach(() => {
   network = setUpLogin();
 });
 
-async function getTokens({ isStored = true } = {}): Promise<void> {
+async function getTokens(): Promise<void> {
   app.api.login({ username: 'sally', password: 'secret' });
   await network.last('oauth2/token').answer(TOKENS);
-  if (isStored) app.api.settleTokens();
 }
 
 describe('a sign-in', () => {
@@ -141,20 +141,37 @@ it('never sends the tokens of one server to another, and keeps those of the curr
 });
 
 it.each([
-  ['crm.example', true, 'refresh'],
-  ['crm.example', false, null],
-  ['other.example', true, null],
-])(
-  'after a sign-in at %s, a restart only uses the tokens of the stored server and user (stored: %s)',
-  async (loginUrl, isStored, token) => {
-    signIn('sally');
-    app.loginManager.applyLoginSettings(app.loginManager.setTempSetting({ loginUrl }));
-    await getTokens({ isStored });
-    startAgain();
-    expect(app.config.siteUrl).toBe('https://crm.example');
-    expect(app.api.getRefreshToken()).toBe(token);
-  },
-);
+  ['crm.example', 'refresh'],
+  ['other.example', null],
+])('after a sign-in at %s, a restart only uses the tokens of the stored server', async (loginUrl, token) => {
+  signIn('sally');
+  app.loginManager.applyLoginSettings(app.loginManager.setTempSetting({ loginUrl }));
+  await getTokens();
+  startAgain();
+  expect(app.config.siteUrl).toBe('https://crm.example');
+  expect(app.api.getRefreshToken()).toBe(token);
+});
+
+// A full phone still has the data of the former user, and so has one that has closed the app too soon.
+it.each([
+  ['sally', 'refresh'],
+  ['jdoe', null],
+  [undefined, 'refresh'],
+])('after a sign-in of sally, a restart with the data of %s has the token %s', async (stored, token) => {
+  const store = () => app.cache.set('user', stored && { id: `user-${stored}`, user_name: stored });
+  signIn('sally');
+  store();
+  await getTokens();
+  signIn('sally');
+  startAgain({}, network);
+  expect(app.api.getRefreshToken()).toBe(token);
+  await getTokens();
+  app.user.set({ id: 'user-sally' });
+  saveUser();
+  store();
+  startAgain();
+  expect(app.api.getRefreshToken()).toBe(token);
+});
 
 it.each([
   ['switches to it', 'https://crm.example', false, 'https://new.example', 'https://new.example'],

@@ -11,7 +11,7 @@ import { resetUserSettings } from './reset-user-settings';
 import { buildServerUrl, chooseRestVersion, findServerUrl } from './rest-endpoint';
 import { judgeAnswer, pingServer, type ServerAnswer, type ServerCheck } from './server-check';
 import { SwitchQuestion } from './switch-question';
-import { isOtherUserStored } from './user-cache';
+import { getStoredUser, isOtherUserStored } from './user-cache';
 
 declare module '../framework/app' {
   interface Services {
@@ -171,6 +171,9 @@ export class LoginManager {
     const before = this.getSetting();
     this.#commit();
     if (!isSameSignIn(this.getSetting(), before)) this.#forgetPreviousUser();
+    // If the app is closed during the sync, the same user can continue without another sign-in.
+    const { id, user_name } = getStoredUser();
+    if (id && user_name === this.getSetting('loginName')) app.api.nameUser(id);
   }
 
   /** The server has named the user, who isn't stored yet. */

@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es';
 import { logError } from '../app/logger';
 import { updateAuthStore } from '../app/start-up/auth-store';
+import type { UserAttributes } from '../framework/access/user';
 import { app } from '../framework/app';
 import { INCOMPLETE_HASH } from '../framework/metadata/metadata-cache';
 import { membersOf } from '../framework/utils/members';
@@ -15,13 +16,19 @@ const CACHE_KEY = 'user';
 /** The hash of the metadata that the stored user's modules and rights were adapted to. */
 const METADATA_KEY = 'user:metadata';
 
+/** The user whose data the device has. */
+export function getStoredUser(): UserAttributes {
+  return membersOf(app.cache.get(CACHE_KEY)); // `saveUser` wrote it
+}
+
 /** Stores the signed-in user for the next start of the app. */
 export function saveUser(): void {
-  const { acl } = membersOf(app.cache.get(CACHE_KEY));
+  const { acl } = getStoredUser();
   // The stored answers of dashlets can have what the user may no longer see.
   if (acl && !isEqual(acl, app.user.getAcls())) app.tarvo.stores.dashlets?.cutAll().catch(logError);
   app.cache.set(CACHE_KEY, app.user.toJSON());
   app.cache.set(METADATA_KEY, app.metadata.getHash());
+  if (app.user.id) app.api.nameUser(app.user.id);
   updateAuthStore();
   app.supportedFeaturesDetector.updateByUser();
 }
@@ -50,6 +57,6 @@ export function forgetUser(): void {
 
 /** Whether the data on the device is that of another user than the signed-in one. */
 export function isOtherUserStored(): boolean {
-  const { id } = membersOf(app.cache.get(CACHE_KEY));
+  const { id } = getStoredUser();
   return Boolean(id) && id !== app.user.get('id');
 }

@@ -87,12 +87,9 @@ function onStart(): void {
   app.started = true;
 }
 
-async function onLoginSuccess(): Promise<void> {
+function onLoginSuccess(): void {
   app.loginManager.handleLoginSuccess();
   setSecureModeState().catch(logError);
-  // If the app is closed during the sync, it must not start with what the previous user has left.
-  await app.cache.whenStored().catch(logError);
-  app.api.settleTokens();
   syncApp();
 }
 

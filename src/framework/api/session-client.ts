@@ -128,18 +128,19 @@ export class SessionClient extends RequestSender {
     return this.tokens.start(answer, app.config.siteUrl);
   }
 
-  /** From now on, a restart of the app can continue with the tokens of the new sign-in. */
-  settleTokens(): void {
-    this.tokens.settle();
+  /** Notes who has signed in. */
+  nameUser(userId: string): void {
+    this.tokens.nameUser(userId);
   }
 
   /**
-   * Forgets the tokens if another server has issued them, or if the app was closed before it had noted their user: the waiting
-   * changes of the former one must not be sent with them. Old versions of the app didn't store the server.
+   * Forgets the tokens if another server has issued them, or if the device has the data of another user: it was full, or the
+   * app was closed too soon. The changes of that user must not be sent with them. Old versions of the app stored neither.
    */
-  keepTokensOf(siteUrl = ''): void {
-    const isOther = (this.tokens.get('issuer') ?? siteUrl) !== siteUrl;
-    if (isOther || this.tokens.get('unsettled')) this.resetAuth();
+  keepTokensOf(siteUrl = '', userId?: string): void {
+    const isOtherServer = (this.tokens.get('issuer') ?? siteUrl) !== siteUrl;
+    const isOtherUser = Boolean(userId) && (this.tokens.get('user') ?? userId) !== userId;
+    if (isOtherServer || isOtherUser) this.resetAuth();
   }
 
   setIdmSettings(service: IdentityService): void {

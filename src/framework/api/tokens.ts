@@ -8,20 +8,20 @@ export interface TokenStore {
   cut(key: string): void;
 }
 
-/**
- * The keys of the tokens in every store, and of the server that has issued them. The last one is set while the device may still
- * have the data of the former user.
- */
+/** The keys of the tokens in every store, of the server that has issued them, and of their user. */
 export const TOKEN_KEYS = {
   access: 'AuthAccessToken',
   refresh: 'AuthRefreshToken',
   download: 'DownloadToken',
   issuer: 'AuthServer',
-  unsettled: 'AuthUnsettled',
+  user: 'AuthUser',
 };
 
 /** The keys of the hashes that tell the server which metadata and preferences the app has. */
 export const HASH_KEYS = ['meta:hash', 'userpref:hash'];
+
+/** Stands for the user until the server has named them. */
+const UNNAMED = '?';
 
 /** The tokens of the current session. */
 export class Tokens {
@@ -49,13 +49,13 @@ export class Tokens {
     this.forget();
     // Stored first: if the app is closed now, there must be no token without its server.
     this.#store.set(TOKEN_KEYS.issuer, issuer);
-    this.#store.set(TOKEN_KEYS.unsettled, '1');
+    this.#store.set(TOKEN_KEYS.user, UNNAMED);
     return this.save(answer);
   }
 
-  /** The device has stored who has signed in. */
-  settle(): void {
-    this.#store.cut(TOKEN_KEYS.unsettled);
+  /** Notes whose tokens these are. */
+  nameUser(userId: string): void {
+    if (this.get('access') && this.get('user') !== userId) this.#store.set(TOKEN_KEYS.user, userId);
   }
 
   /** Stores the tokens from the server's answer. Returns false if there is no access token. */
