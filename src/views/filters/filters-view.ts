@@ -333,22 +333,35 @@ export class FiltersView extends StaticView {
     // The user wants to see the menu first.
     await untilPainted();
     if (this.disposed || menu?.disposed) return;
-    this.#serverFilters ??= new ServerFilters(this.module);
     try {
-      await this.#serverFilters.refresh();
+      await this.#followServer();
     } catch {
       this.#menu?.showProgress('failed');
       return;
     }
+    if (!this.disposed && !this.#menu?.disposed) this.#menu?.refresh();
+  }
+
+  /** The list loads: applies the filter that the user has saved as it is now. Without an answer, its conditions stay. */
+  async refreshActiveFilter(): Promise<void> {
+    const { custom, local } = this.getActiveFilter() ?? {};
+    const isServers = custom && !local && this.#settings.shouldFetchFilters !== false;
+    if (isServers && isOnline()) await this.#followServer().catch(logError);
+  }
+
+  /** The active filter may have been changed or deleted on another device. Rejects with the request's error. */
+  async #followServer(): Promise<void> {
+    this.#serverFilters ??= new ServerFilters(this.module);
+    // The list adds the device's position to its own copies.
+    const former = this._getAvailableFilters();
+    await this.#serverFilters.refresh();
     if (this.disposed) return;
-    const former = this.getActiveFilter();
+    const id = this.getActiveFilter()?.id;
     this.filters = this._getAvailableFilters();
     this.render();
-    if (!this.#menu?.disposed) this.#menu?.refresh();
     const active = this.getActiveFilter();
-    const isSame = active?.id === former?.id && isEqual(active?.filter_definition, former?.filter_definition);
-    // The filter may have been changed or deleted on another device.
-    if (!isSame) this.#announceFilter();
+    const conditions = former.find((filter) => filter.id === id)?.filter_definition;
+    if (active?.id !== id || !isEqual(active?.filter_definition, conditions)) this.#announceFilter();
   }
 
   /** Filters were saved or deleted. Selects the one with the given id, which may only be on the server yet. */
