@@ -162,13 +162,10 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
   return picked;
 }
 
-/**
- * The amounts that follow from some fields, but that users can also enter. They stay as they are while a price is missing, so they
- * have to go with it.
- */
+/** The amounts that follow from some fields. They stay as they are while a price is missing, so they have to go with it. */
 function findTotals(record: TarvoBean, names: string[]): string[] {
-  const isTotal = ({ formula = '', enforced }: FieldDefinition) =>
-    !enforced && Array.from(formula.matchAll(/\$(\w+)/g)).some(([, name = '']) => names.includes(name));
+  const isTotal = ({ formula = '' }: FieldDefinition) =>
+    Array.from(formula.matchAll(/\$(\w+)/g)).some(([, name = '']) => names.includes(name));
   return record.getAmountFields().flatMap((field) => (isTotal(field) ? field.name : []));
 }
 
@@ -176,14 +173,32 @@ function findTotals(record: TarvoBean, names: string[]): string[] {
  * Takes back what the form still has from the record that was chosen before. The new one may not replace it, because the
  * device doesn't know its values yet, or because the user may not read them.
  */
-export function returnFormerValues(record: TarvoBean, populations: Population[]): void {
-  const { values = {}, before = {} } = given.get(record) ?? {};
+export function returnFormerValues(record: TarvoBean, populations: Population[], idName: string): void {
+  const initial = describeInitialAmounts(record, populations, idName);
+  const last = given.get(record);
+  const before = { ...initial.before, ...last?.before };
+  const values: Attributes = {
+    ...omit(initial.values, Object.keys(last?.before ?? {})),
+    ...last?.values,
+  };
   const isLeft = (name: string) => name in values && isEqual(record.get(name), values[name]);
   const parts = splitIntoParts(record, populations).map((part) => part.flatMap(([, names]) => names));
   const left = parts.filter((names) => names.every(isLeft)).flat();
   // From now on, the same value is one that the user has entered.
   given.set(record, { values: omit(values, left), before });
   record.set(pick(before, without([...left, ...findTotals(record, left)], 'currency_id')));
+}
+
+/**
+ * The price that a line item had when it was opened is that of its product. Without a product, somebody has entered it. The
+ * server takes care of amounts that the user may not enter.
+ */
+function describeInitialAmounts(record: TarvoBean, populations: Population[], idName: string): GivenValues {
+  const targets = record.getSynced(idName) ? populations.flatMap(([, names]) => names) : [];
+  const amounts = record.getAmountFields().flatMap(({ name }) => (targets.includes(name) ? name : []));
+  const names = amounts.filter((name) => app.acl.hasAccessToModel('edit', record, name));
+  const empty = [...names, ...findTotals(record, names)].map((name) => [name, '']);
+  return { values: pick(record.getSynced(), names), before: Object.fromEntries(empty) };
 }
 
 /**

@@ -131,7 +131,7 @@ export class RelateField extends TarvoField {
     const changes = this.#getReference(record);
     ServerAnswers.of(model).stopWaiting(name);
     const isComplete = populations.every(([source]) => hasAnswerFor(record.attributes, source));
-    returnFormerValues(model, populations);
+    returnFormerValues(model, populations, this.def.id_name ?? '');
     Object.assign(changes, leaveAmountsToServer(model, populations));
     if (isComplete) Object.assign(changes, pickValues(model, record.attributes, populations));
     model.set(changes);

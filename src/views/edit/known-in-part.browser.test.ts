@@ -2,6 +2,7 @@ import { omit, pick } from 'lodash-es';
 import { expect, onTestFinished, test } from 'vitest';
 import { openMemoryDatabase } from '../../../phone/memory-database';
 import { TarvoField } from '../../fields/base/tarvo-field';
+import { RelateField } from '../../fields/relate/relate-field';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -185,4 +186,23 @@ test.each<[what: string, lines: string[]]>([
   await expect.poll(() => record.get('account_name')).toBeTruthy();
   const { billing_address_city } = await read(ACCOUNT);
   expect(record.get('primary_address_city') ?? '').toBe(lines.length > 2 ? billing_address_city : '');
+});
+
+test('a line item does not keep the price of its former product, but one that the user has entered', async () => {
+  const path = 'RevenueLineItems/line-item-1';
+  await loseNetwork(path, { without: '' });
+  const { form, record } = await openForm(`${path}/edit`);
+  const choose = (id: string) => {
+    const product = { id, name: id, date_modified: '2026-01-01T00:00:00Z', _is_whole: false };
+    const field = form.getField('product_template_name');
+    if (field instanceof RelateField)
+      return field.onRelatedItemSelected(app.data.createBean('ProductTemplates', product));
+  };
+  form.unsaved?.begin();
+  await choose('new-1');
+  expect(record.getSnapshot()).toMatchObject({ discount_price: '', likely_case: '' });
+  expect((await form.save()).result).toBe('invalid');
+  record.set({ discount_price: '70', quantity: 2 });
+  await choose('new-2');
+  expect(record.getSnapshot()).toMatchObject({ discount_price: '70', likely_case: '140' });
 });

@@ -88,7 +88,7 @@ export class PurchasedLineItemsEditView extends EditView {
     const { model } = this;
     if (!model) return;
     const populations = readPopulateList(names);
-    returnFormerValues(model, populations);
+    returnFormerValues(model, populations, 'product_template_id');
     model.set(leaveAmountsToServer(model, populations));
     this.#awaitProduct(model, id, populations);
   }
