@@ -99,6 +99,7 @@ test('a full device is told once, and again when the user returns, until there i
 test.each([
   ['the decision about a conflict', { areAllContested: true }, 'Synchronization conflict'],
   ['a server that refuses everything', { isRefused: true }, 'The server refuses all requests'],
+  ['its turn after a start with a connection', {}, 'are about to be sent'],
 ])(
   'does not promise that a connection is enough for a change that waits for %s',
   async (_what, state, text) => {

@@ -27,11 +27,15 @@ const LONGEST_PAUSE = 60_000;
 
 const ALERT = 'offline_state';
 
-/** The alerts for waiting changes, for a server that refuses everything, for conflicts, for refused changes, and for a full device. */
+/**
+ * The alerts for waiting changes without and with a connection, for a server that refuses everything, for conflicts, for refused
+ * changes, and for a full device.
+ */
 const WAITING = {
   level: 'warning',
   label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
 } as const;
+const SENDING = { level: 'warning', label: 'WARN_OFFLINE_CHANGES_SOON_SENT' } as const;
 const CLOSED = { level: 'warning', label: 'WARN_OFFLINE_SERVER_CLOSED' } as const;
 const CONTESTED = { level: 'warning', label: 'ERR_OFFLINE_SYNC_CONFLICT' } as const;
 const REFUSED = {
@@ -94,7 +98,7 @@ export class StatusMonitor {
     clearInterval(this.#timer);
     app.alert.dismiss(ALERT);
     // The next user has changes of their own.
-    for (const { label } of [WAITING, CLOSED, CONTESTED, REFUSED, FULL]) app.alert.showAgain(label);
+    for (const { label } of [WAITING, SENDING, CLOSED, CONTESTED, REFUSED, FULL]) app.alert.showAgain(label);
   }
 
   /** Determines the current status, and announces it. */
@@ -146,7 +150,7 @@ export class StatusMonitor {
       forceUpdate: true,
       uid: isRepeated && level === 'error' ? undefined : label,
     });
-    if (!alert || (notice !== WAITING && notice !== CLOSED)) return;
+    if (!alert || notice.level === 'error' || notice === CONTESTED) return;
     app.alert.dismissAll('success');
     if (status.noConnection) replaceNetworkError();
   }
@@ -236,12 +240,14 @@ function chooseNotice({
   totalTransactions,
   areAllContested,
   isServerClosed,
+  noConnection,
 }: OfflineStatus) {
   if (isOutOfSpace) return FULL;
   if (failedTransactions) return REFUSED;
   if (!totalTransactions) return undefined;
   if (areAllContested) return CONTESTED;
-  return isServerClosed ? CLOSED : WAITING;
+  if (isServerClosed) return CLOSED;
+  return noConnection ? WAITING : SENDING;
 }
 
 function judge({
