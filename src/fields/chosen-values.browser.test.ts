@@ -108,6 +108,31 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
 });
 
+test.each([
+  ['one line of an address', ['road'], { state: 'New' }, 1],
+  ['all fields that it would fill', ['address', 'state'], { state: 'Old' }, 0],
+])(
+  'a selected account leaves the address as it is if a process locks %s',
+  async (_what, locked, expected, questions) => {
+    const showConfirm = vi.fn(async () => true);
+    Object.assign(app, { dialogs: { showConfirm } });
+    const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));
+    const address = { road: 'Hill 2', town: 'Lisbon' };
+    const populate_list = { street: 'road', city: 'town', status: 'state' };
+    const field = openField('edit', { ...ACCOUNT, populate_list }, { ...address, state: 'Old' }, { others });
+    field.model.lockedFields = locked;
+    await choose(field, 'Accounts', {
+      id: 'a2',
+      name: 'Mill',
+      street: 'Quay 1',
+      city: 'Porto',
+      status: 'New',
+    });
+    expect(field.model.attributes).toMatchObject({ ...REFERENCE, ...address, ...expected });
+    expect(showConfirm).toHaveBeenCalledTimes(questions);
+  },
+);
+
 const PHONE = { ...ACCOUNT, name: 'account_phone', rname: 'phone' };
 const OWNER = { ...ACCOUNT, name: 'account_owner', rname: 'assigned_user_name' };
 

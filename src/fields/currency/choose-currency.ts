@@ -45,13 +45,11 @@ export function canChangeCurrency(record: TarvoBean): boolean {
 
 function mayChangeCurrency(record: TarvoBean): boolean {
   const mayConvert = ({ name, readonly }: FieldDefinition) => {
-    const canEdit = app.acl.hasAccessToModel('edit', record, name) && !readonly;
+    const canEdit = record.canEdit(name) && !readonly;
     // Nothing is the same in every currency.
     return app.acl.hasAccessToModel('view', record, name) && (canEdit || !Number(record.get(name)));
   };
-  return (
-    getStoredAmounts(record).every(mayConvert) && app.acl.hasAccessToModel('edit', record, 'currency_id')
-  );
+  return getStoredAmounts(record).every(mayConvert) && record.canEdit('currency_id');
 }
 
 /** The amounts that only the app converts. */

@@ -9,7 +9,7 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import { type Population, splitIntoParts } from '../../framework/records/populate-list';
+import { listOpen, type Population, splitIntoParts } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { completeValue } from '../../framework/records/unset-values';
 import { canChangeCurrency } from '../currency/choose-currency';
@@ -143,13 +143,11 @@ export function awaitRelated(form: AwaitingForm, record: TarvoBean, part: Awaite
 /** Picks the values that the user may copy from a chosen record. */
 export function pickValues(record: TarvoBean, chosen: Attributes, populations: Population[]): Attributes {
   const values: Attributes = {};
-  for (const [source, targets] of populations) {
+  for (const [source, targets] of listOpen(record, populations)) {
     const value = chosen[source];
     if (value === undefined) continue;
-    for (const target of targets) {
-      if (!app.acl.hasAccessToModel('edit', record, target)) continue;
+    for (const target of targets)
       values[target] = completeValue(value, record.getFieldDefinition(target)) ?? '';
-    }
   }
   const isKnown = populations.some(([source]) => source === 'currency_id') && 'currency_id' in chosen;
   const picked = isKnown ? agreeOnCurrency(record, chosen, values) : values;

@@ -6,7 +6,7 @@ import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import { type Population, readPopulateList } from '../../framework/records/populate-list';
+import { listOpen, type Population, readPopulateList } from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type PickOptions, pick } from '../../ui/pick';
@@ -120,8 +120,8 @@ export class RelateField extends TarvoField {
   /** Sets the selected record, and copies its values to other fields if the user agrees. */
   async onRelatedItemSelected(record: TarvoBean): Promise<void> {
     const populations = this.#getPopulations();
-    const isWanted =
-      populations.length > 0 && (this.autoPopulateRelated || (await this.#ask(record, populations)));
+    const open = listOpen(this.model, populations);
+    const isWanted = this.autoPopulateRelated || !open.length || (await this.#ask(record, open));
     const field = getCurrentField(this);
     if (field) field.#enter(record, isWanted ? populations : []);
   }

@@ -1,6 +1,7 @@
 import { groupBy } from 'lodash-es';
 import { membersOf } from '../utils/members';
 import type { Bean } from './bean';
+import type { TarvoBean } from './tarvo-bean';
 
 /** A field of the selected record, and the fields that are filled with its value. */
 export type Population = [source: string, targets: string[]];
@@ -25,4 +26,12 @@ export function splitIntoParts(record: Bean, populations: Population[]): Populat
     targets.map((target): Population => [source, [target]]),
   );
   return Object.values(groupBy(single, ([, [name = '']]) => record.getFieldDefinition(name)?.group || name));
+}
+
+/** Leaves out the fields that may not be changed, an address as a whole. */
+export function listOpen(record: TarvoBean, populations: Population[]): Population[] {
+  const isOpen = ([, targets]: Population) => targets.every((target) => record.canEdit(target));
+  return splitIntoParts(record, populations)
+    .filter((part) => part.every(isOpen))
+    .flat();
 }

@@ -56,6 +56,8 @@ export class TarvoBean extends Bean {
   declare conversion?: Conversion;
   /** The values with which the request for another record has sent this new one. The server may have any of them. */
   declare sentAlong?: Attributes[];
+  /** The fields and groups that the user may not change here, although they have the right to: a process locks them. */
+  declare lockedFields?: string[];
   declare private answerFilters?: AnswerFilter[];
 
   override preinitialize(attributes?: Attributes | null, options?: SetOptions): void {
@@ -174,8 +176,13 @@ export class TarvoBean extends Bean {
     return Boolean(closed) && this.get('status') !== closed && !isLocked && this.canEdit('status');
   }
 
-  private canEdit(field?: string): boolean {
-    return app.acl.hasAccessToModel('edit', this, field);
+  /** Whether the app may change a field for the user, for example when it copies values from a chosen record. */
+  canEdit(field = ''): boolean {
+    const { lockedFields = [] } = this;
+    const isLocked = [field, this.getFieldDefinition(field)?.group].some(
+      (name) => name && lockedFields.includes(name),
+    );
+    return !isLocked && app.acl.hasAccessToModel('edit', this, field);
   }
 
   // Field values

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { hasValueOf } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import { readPopulateList, splitIntoParts } from '../../framework/records/populate-list';
+import { listOpen, readPopulateList, splitIntoParts } from '../../framework/records/populate-list';
 import { getRelationshipTitle } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
@@ -58,12 +58,11 @@ export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
 function takeListed(record: TarvoBean, parent: Attributes, populateList: unknown): void {
   const parts = splitIntoParts(record, readPopulateList(populateList));
   const known = parts.filter((part) => part.every(([source]) => hasValueOf(parent, source)));
-  for (const [source, targets] of known.flat()) {
+  for (const [source, targets] of listOpen(record, known.flat())) {
     const value = parent[source];
     // An empty value of the parent doesn't replace a default.
     if (isNil(value) || value === '') continue;
-    const allowed = targets.filter((target) => app.acl.hasAccessToModel('edit', record, target));
-    record.set(Object.fromEntries(allowed.map((target) => [target, value])));
+    record.set(Object.fromEntries(targets.map((target) => [target, value])));
   }
 }
 
@@ -74,6 +73,6 @@ function takeAccount(record: TarvoBean, { values, module }: ParentRecord): void 
   const hasFields = record.getFieldDefinition('account_id') && record.getFieldDefinition('account_name');
   if (!accountId || isLeftOpen || !hasFields) return;
   if (record.get('account_id') || record.get('account_name')) return;
-  if (!app.acl.hasAccessToModel('edit', record, 'account_name')) return;
+  if (!record.canEdit('account_name')) return;
   record.set({ account_id: accountId, account_name: values.account_name || values.name });
 }

@@ -1,4 +1,4 @@
-import { compact, omit, unionBy } from 'lodash-es';
+import { compact, difference, omit, unionBy } from 'lodash-es';
 import { invalidateDependents } from '../../app/screens/record-events';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
@@ -228,10 +228,11 @@ export function getSuccessText({ success }: ProcessAction): string {
 }
 
 /** Creates the record of a process. The server sends it to the user who has the task. */
-export function createCaseRecord({ module, recordId }: ProcessCase): TarvoBean {
-  return app.data
-    .createBean(module, { id: recordId })
-    .setOption({ endpoint: readFrom('caseRecord', module, recordId) });
+export function createCaseRecord({ module, recordId, readonly, required }: ProcessCase): TarvoBean {
+  const record = app.data.createBean(module, { id: recordId });
+  // What the process requires can be entered in any case.
+  record.lockedFields = difference(readonly, required);
+  return record.setOption({ endpoint: readFrom('caseRecord', module, recordId) });
 }
 
 /**

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { RelateField } from '../../fields/relate/relate-field';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -7,6 +8,7 @@ import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import type { PanelData } from '../../ui/overlays/popup-action-panel-view';
 import { TarvoView } from '../../ui/tarvo-view';
+import { getEditForm } from '../edit/edit-view';
 import { getInput, nextTurn, writeText } from '../edit/test-form';
 import { frameForms } from '../edit/test-framed-form';
 import quotes from '../quotes';
@@ -231,6 +233,21 @@ test('a deal has no box that unlocks a field which the process locks', async () 
   press('Approve');
   await network.answer('caseRecord/Opportunities/c1', record);
   await expect.poll(() => document.querySelectorAll('.field__cascade')).toHaveLength(1);
+});
+
+test('a chosen account leaves the address as it is if the process locks that', async () => {
+  const address = { primary_address_street: 'Hill 2', primary_address_city: 'Lisbon' };
+  await open({ readonly: Object.keys(address) });
+  await network.answer('caseRecord/Contacts/c1', { ...CONTACT, ...address });
+  press('Approve');
+  await network.answer('caseRecord/Contacts/c1', { ...CONTACT, ...address });
+  await expect.poll(() => find('.field--textarea')).not.toBeNull();
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  const field = form?.getField('account_name');
+  if (!(field instanceof RelateField)) throw new Error('The form has no account.');
+  const values = { billing_address_street: 'Quay 1', billing_address_city: 'Porto' };
+  await field.onRelatedItemSelected(app.data.createBean('Accounts', { id: 'a1', name: 'Quay', ...values }));
+  expect(form?.model?.attributes).toMatchObject({ account_id: 'a1', ...address });
 });
 
 test.each([

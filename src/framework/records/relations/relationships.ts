@@ -1,7 +1,7 @@
 import { app } from '../../app';
 import { formatNameLocale } from '../../utils/names';
 import { isKnown } from '../known-values';
-import { readPopulateList, splitIntoParts } from '../populate-list';
+import { listOpen, readPopulateList, splitIntoParts } from '../populate-list';
 import type { TarvoBean } from '../tarvo-bean';
 import { getRelationship } from './module-links';
 
@@ -45,10 +45,9 @@ function getFullName(parent: TarvoBean, field = ''): unknown {
 function takeOver(record: TarvoBean, parent: TarvoBean, populateList: unknown): void {
   const parts = splitIntoParts(record, readPopulateList(populateList));
   const known = parts.filter((part) => part.every(([source]) => isKnown(parent, source)));
-  for (const [source, targets] of known.flat()) {
+  for (const [source, targets] of listOpen(record, known.flat())) {
     if (!(source in parent.attributes)) continue;
-    const allowed = targets.filter((target) => app.acl.hasAccessToModel('edit', record, target));
-    const values = Object.fromEntries(allowed.map((target) => [target, parent.get(source)]));
+    const values = Object.fromEntries(targets.map((target) => [target, parent.get(source)]));
     record.set(values);
     remember(record, values);
   }
