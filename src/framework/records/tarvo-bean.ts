@@ -191,11 +191,6 @@ export class TarvoBean extends Bean {
     return fields.filter((field) => app.acl.hasAccessToModel(action, this, field.name));
   }
 
-  getAccessibleFieldsGroups(groups: FieldGroups, action?: string): FieldGroups {
-    const accessible = mapValues(groups, (fields) => this.getAccessibleFields(fields, action));
-    return pickBy(accessible, (fields) => fields.length > 0);
-  }
-
   /** Returns the label and value of each field that isn't empty. With a pattern, the value must match it. */
   getFieldsDataArray(fields: FieldDefinition[], pattern?: RegExp): Record<string, unknown>[] {
     return fields.flatMap((field) => {
@@ -312,6 +307,11 @@ export class TarvoBean extends Bean {
   }
 
   // For extensions
+
+  getAccessibleFieldsGroups(groups: FieldGroups, action?: string): FieldGroups {
+    const accessible = mapValues(groups, (fields) => this.getAccessibleFields(fields, action));
+    return pickBy(accessible, (fields) => fields.length > 0);
+  }
 
   /** Copies the values of one object to another. */
   merge(target: Attributes, source: Attributes): Attributes {

@@ -1,5 +1,6 @@
 import type { Initiator } from '../../app/screens/navigation-target';
 import type { RouteWishes } from '../../app/utils/routes';
+import type { FieldState } from '../../framework/components/field-states';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { ContextMeta } from '../../framework/records/context-meta';
@@ -32,6 +33,8 @@ export interface ActionView {
   /** Replaces all other actions. */
   contextMenuActions?: RecordAction[];
   isActionVisible?(action: RecordAction): boolean;
+  /** What the server's rules say about a field of the record. */
+  getFieldState?(record: TarvoBean, name: string): FieldState;
 
   // Lists of related records
   unlinkVisible?: boolean;

@@ -86,6 +86,13 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       'phone email message url',
     ],
     [
+      'the card of an account whose phone number and website a rule hides',
+      'toolbar',
+      { ...card, getFieldState: (_record, name) => ({ isHidden: !['fax', 'email'].includes(name) }) },
+      () => make('Accounts', { fax: '2' }),
+      'phone email message',
+    ],
+    [
       'the list of accounts',
       'right-menu-list',
       list,

@@ -1,10 +1,21 @@
 import { supportsFavorite } from '../../app/utils/modules';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { isSearchModule } from '../filters/ready-filters';
 import { canCopyAmounts } from './copy-amounts';
+
+/** The fields that the user may read, and that no rule hides. */
+export function getVisibleFields(
+  view: ActionView,
+  record: TarvoBean,
+  fields: FieldDefinition[],
+): FieldDefinition[] {
+  const isHidden = (name?: string) => Boolean(name && view.getFieldState?.(record, name).isHidden);
+  return record.getAccessibleFields(fields).filter(({ name, group }) => !isHidden(name) && !isHidden(group));
+}
 
 /** Lists of several modules don't know which records are favorites. */
 export function canMarkFavorite({ module = '' }: ActionView, record: TarvoBean): boolean {

@@ -4,6 +4,7 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { choose } from '../../plugins/choices';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
+import { getVisibleFields } from './conditions';
 import { getMailChoices, sendEmailAction } from './email-participants';
 
 /** Purposes of fields. */
@@ -12,9 +13,9 @@ type FieldUse = 'phoneFields' | 'urlFields' | 'emailFields';
 /** Formats that a value must match to be usable. */
 const PATTERNS: Partial<Record<FieldUse, RegExp>> = { urlFields: UrlField.regexp };
 
-/** The fields with this purpose that the user may read. Only includes the view's own fields. */
+/** The fields with this purpose that the user can see. Only includes the view's own fields. */
 function getFields(view: ActionView, record: TarvoBean, use: FieldUse): FieldDefinition[] {
-  return record.getAccessibleFields(view.modContextData?.[record.module]?.[use] ?? []);
+  return getVisibleFields(view, record, view.modContextData?.[record.module]?.[use] ?? []);
 }
 
 function getValues(view: ActionView, record: TarvoBean, use: FieldUse): Record<string, unknown>[] {

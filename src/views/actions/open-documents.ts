@@ -2,11 +2,12 @@ import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
+import { getVisibleFields } from './conditions';
 
 /** True if the record may have documents that the user can read. */
 export function canHaveDocuments(view: ActionView, record: TarvoBean): boolean {
   const { docFields = {} } = view.modContextData?.[record.module] ?? {};
-  const fields = record.getAccessibleFields(Object.values(docFields));
+  const fields = getVisibleFields(view, record, Object.values(docFields));
   const isReadable = app.acl.hasAccessToModel('view', record);
   const isExportable = record.module !== 'Reports' || app.acl.hasAccessToModel('export', record);
   return isReadable && isExportable && record.canHaveDocuments(fields);
