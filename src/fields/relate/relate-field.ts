@@ -4,7 +4,6 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
-import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { listOpen, type Population, readPopulateList } from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
@@ -13,7 +12,6 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
-import { awaitRelated, leaveAmountsToServer, pickValues, returnFormerValues } from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated, isRelatedNameErased } from './related-record';
 
@@ -122,23 +120,17 @@ export class RelateField extends TarvoField {
     const populations = this.#getPopulations();
     const open = listOpen(this.model, populations);
     const isWanted = this.autoPopulateRelated || !open.length || (await this.#ask(record, open));
+    const forms = isWanted && populations.length ? await app.areas.loadForUser('forms') : undefined;
     const field = getCurrentField(this);
-    if (field) field.#enter(record, isWanted ? populations : []);
-  }
-
-  #enter(record: TarvoBean, populations: Population[]): void {
-    const { model, name } = this;
-    const changes = this.#getReference(record);
+    if (!field) return;
+    const { model, name, view } = field;
+    const reference = field.#getReference(record);
     ServerAnswers.of(model).stopWaiting(name);
-    const isComplete = populations.every(([source]) => hasAnswerFor(record.attributes, source));
-    returnFormerValues(model, populations, this.def.id_name ?? '');
-    Object.assign(changes, leaveAmountsToServer(model, populations));
-    if (isComplete) Object.assign(changes, pickValues(model, record.attributes, populations));
-    model.set(changes);
-    // The device may know the selected record only in part, so the server is asked for the values.
-    if (!isComplete) awaitRelated(this.view, model, { purpose: name, populations });
+    const part = { purpose: name, populations };
+    if (forms) forms.TakenValues.of(model).enterRelated(view, part, reference, record.attributes);
+    else model.set(reference);
     // An erased name in place of an empty one doesn't fire a change event but looks different.
-    if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
+    if (!reference[name]) model.trigger(`change:${name}`, model, reference[name]);
   }
 
   #getReference(record: TarvoBean): Attributes {

@@ -10,7 +10,6 @@ import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { askToDiscard } from '../../app/utils/ask-to-discard';
 import { keepStoredCurrency } from '../../fields/currency/choose-currency';
-import { type AwaitedPart, awaitRelated } from '../../fields/relate/awaited-values';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -46,6 +45,7 @@ import { offerName } from './offer-name';
 import { ParentFiller } from './parent-filler';
 import { isNamedAfterParent, takeFromParent } from './parent-values';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
+import { type AwaitedPart, TakenValues } from './taken-values';
 import { enterAsUser } from './unfinished';
 import { type FileOperationKind, onStart, UnsavedForm } from './unsaved-form';
 
@@ -457,7 +457,7 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Waits again for values of a chosen record, which hadn't arrived when the draft of the form was stored. */
   awaitAgain(part: AwaitedPart): void {
-    if (this.model) awaitRelated(this, this.model, part);
+    if (this.model) TakenValues.of(this.model).waitForRelated(this, part);
   }
 
   /** Discards everything that was entered, including text still being typed. */

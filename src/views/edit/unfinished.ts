@@ -1,28 +1,18 @@
 import { isEmpty, omit, pick } from 'lodash-es';
-import {
-  type AwaitedPart,
-  AwaitedValues,
-  describeGiven,
-  type GivenValues,
-  noteGiven,
-} from '../../fields/relate/awaited-values';
 import type { Field } from '../../framework/components/field';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getUnentered } from './as-if-entered';
+import { type AwaitedPart, type TakenDraft, TakenValues } from './taken-values';
 
 /** What was still to happen with a record when its draft was stored, as plain data. */
-export interface Unfinished {
+export interface Unfinished extends TakenDraft {
   /** What the record had in the fields in which the user was still typing. */
   replaced: Attributes;
   /** What the user had ticked in a picker for one of its fields. */
   chosen?: { field: string; records: unknown };
-  /** What was still to come from chosen records. */
-  awaited: AwaitedPart[];
-  /** What the next choice replaces, or takes back. */
-  given?: GivenValues;
 }
 
 /** The form of the record. */
@@ -35,10 +25,9 @@ export interface FinishingForm {
 export function describeUnfinished(record: TarvoBean): Unfinished | undefined {
   const { replaced: all, chosen } = getUnentered(record);
   const replaced = copyAttributes(omit(all, Object.keys(record.getCollectionFields(all))));
-  const awaited = AwaitedValues.describe(record);
-  const given = describeGiven(record);
-  if (isEmpty(replaced) && !chosen && !awaited.length && !given) return undefined;
-  return { replaced, chosen: chosen && { ...chosen, records: toPlain(chosen.records) }, awaited, given };
+  const taken = TakenValues.of(record).getDraft();
+  if (isEmpty(replaced) && !chosen && !taken.awaited?.length && !taken.given) return undefined;
+  return { replaced, chosen: chosen && { ...chosen, records: toPlain(chosen.records) }, ...taken };
 }
 
 /** The values that the record itself had, without what was to come. */
@@ -61,8 +50,8 @@ export function finish(
   { values, unfinished }: { values: Attributes; unfinished?: Unfinished },
 ): void {
   if (!unfinished) return;
-  const { replaced, chosen, awaited, given } = unfinished;
-  noteGiven(record, given);
+  const { replaced, chosen, awaited = [] } = unfinished;
+  TakenValues.of(record).enterDraft(unfinished);
   enterAsUser(record, () => {
     record.set(pick(values, Object.keys(replaced)));
     if (chosen) form.getField(chosen.field)?.enterChosen?.(recordsFromPlain(chosen.records));

@@ -16,6 +16,7 @@ export { duplicateRecord } from '../actions/duplicate-record';
 export { editSeries } from '../actions/edit-series';
 export { escalateRecord } from '../actions/escalate-record';
 export { getEditForm } from '../edit/edit-view';
+export { TakenValues } from '../edit/taken-values';
 
 /**
  * The usual form of a record, and the list in which its related records are chosen. Areas with forms of their own build

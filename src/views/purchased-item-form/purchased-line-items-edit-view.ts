@@ -1,10 +1,4 @@
 import { difference, intersection } from 'lodash-es';
-import {
-  type AwaitedPart,
-  AwaitedValues,
-  leaveAmountsToServer,
-  returnFormerValues,
-} from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { type Population, readPopulateList } from '../../framework/records/populate-list';
@@ -12,6 +6,7 @@ import { ADOPTED } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { EditView } from '../edit/edit-view';
+import { type AwaitedPart, TakenValues } from '../edit/taken-values';
 import { getDuration, getPeriod, takeProduct } from './service-period';
 
 /** The end of a service depends on these fields. A product without a service only has its purchase date. */
@@ -88,8 +83,7 @@ export class PurchasedLineItemsEditView extends EditView {
     const { model } = this;
     if (!model) return;
     const populations = readPopulateList(names);
-    returnFormerValues(model, populations, 'product_template_id');
-    model.set(leaveAmountsToServer(model, populations));
+    TakenValues.of(model).replace('product_template_id', populations);
     this.#awaitProduct(model, id, populations);
   }
 
@@ -102,7 +96,7 @@ export class PurchasedLineItemsEditView extends EditView {
 
   #awaitProduct(model: TarvoBean, id: string, populations: Population[]): void {
     const product = app.data.createBean('ProductTemplates', { id });
-    new AwaitedValues(this, model, {
+    TakenValues.of(model).waitFor(this, {
       purpose: PRODUCT,
       populations,
       ask: async () => {
@@ -111,6 +105,6 @@ export class PurchasedLineItemsEditView extends EditView {
       },
       isChosenFor: () => model.get('product_template_id') === id,
       take: (values) => takeProduct(model, values, this.unsaved?.enteredFields),
-    }).ask();
+    });
   }
 }

@@ -1,11 +1,11 @@
 import { intersection, pick } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
-import { AwaitedValues } from '../../fields/relate/awaited-values';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from '../edit/edit-view';
+import { TakenValues } from '../edit/taken-values';
 
 const ADDRESSES = ['billing_address', 'shipping_address'].map((address) =>
   ['city', 'country', 'postalcode', 'state', 'street'].map((line) => `${address}_${line}`),
@@ -24,7 +24,7 @@ export function awaitAddresses(form: EditView, populations: Population[]): void 
   const { model: quote } = form;
   const id = String(quote?.get('billing_account_id') ?? '');
   if (!quote || !id || !populations.length) return;
-  new AwaitedValues(form, quote, {
+  TakenValues.of(quote).waitFor(form, {
     purpose: ADDRESS_PURPOSE,
     populations,
     ask: (missing) => askFields('Accounts', id, missing),
@@ -33,7 +33,7 @@ export function awaitAddresses(form: EditView, populations: Population[]): void 
       quote.set(values);
       form.unsaved?.leaveOut(Object.keys(values));
     },
-  }).ask();
+  });
 }
 
 /**

@@ -3,14 +3,6 @@ import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
-import {
-  type AwaitedPart,
-  AwaitedValues,
-  awaitRelated,
-  describeGiven,
-  type GivenValues,
-  noteGiven,
-} from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
@@ -29,6 +21,7 @@ import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-list
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
 import { getUnsavedFields, noteStored, omitSent, type SaveProgress, sendAlong } from '../edit/save-progress';
+import { type AwaitedPart, type TakenDraft, TakenValues } from '../edit/taken-values';
 import { GroupRules } from './group-rules';
 
 const GROUPS = 'bundles';
@@ -45,16 +38,13 @@ const MODULES: Record<ItemLink, string> = {
 };
 
 /** The entered data of a group, line item or comment that the server doesn't have yet. */
-interface RecordDraft {
+interface RecordDraft extends TakenDraft {
   id?: string;
   /** The id that a new record has if the server already stored it. */
   newId?: string;
   values: Attributes;
   conversion?: Conversion;
   sentAlong?: Attributes[];
-  /** What was still to come from a chosen product. Missing in drafts of earlier versions. */
-  awaited?: AwaitedPart[];
-  given?: GivenValues;
 }
 
 interface ItemDraft extends RecordDraft {
@@ -467,7 +457,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   #awaitAgain(item: TarvoBean | undefined, awaited: AwaitedPart[]): void {
     const group = this.groups.find((each) => item && this.getItems(each).includes(item));
     const rules = group && this.getRules(group);
-    if (item && rules) for (const part of awaited) awaitRelated(rules, item, part);
+    if (item && rules) for (const part of awaited) TakenValues.of(item).waitForRelated(rules, part);
   }
 
   #enterItem(group: TarvoBean, { link, isMoved, name, source, ...draft }: ItemDraft): TarvoBean | undefined {
@@ -488,9 +478,9 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
 /** The server may have got a new record already, and somebody else may have changed it since. */
 function enterValues(record: TarvoBean, draft: RecordDraft): TarvoBean {
-  const { newId, conversion, values, sentAlong, given } = draft;
+  const { newId, conversion, values, sentAlong } = draft;
   const isNew = record.isNew();
-  noteGiven(record, given);
+  TakenValues.of(record).enterDraft(draft);
   record.set(isNew ? values : omitSent(record, values, sentAlong));
   return Object.assign(record, { newId, conversion, sentAlong: isNew ? sentAlong : undefined });
 }
@@ -502,8 +492,7 @@ function describeRecord(record: TarvoBean): RecordDraft {
     newId,
     conversion,
     sentAlong,
-    awaited: AwaitedValues.describe(record),
-    given: describeGiven(record),
+    ...TakenValues.of(record).getDraft(),
     values: copyAttributes(pick(attributes, getUnsavedFields(record))),
   };
 }
