@@ -10,6 +10,7 @@ import type { TarvoBean } from '../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../framework/records/test-app';
 import { membersOf } from '../framework/utils/members';
 import { TarvoView } from '../ui/tarvo-view';
+import { TakenValues } from '../views/edit/taken-values';
 import type { TarvoField } from './base/tarvo-field';
 import { openField, setUpFields } from './test-field';
 
@@ -63,6 +64,7 @@ beforeEach(() => {
     },
   });
   app.areas.loadViewForUser = async () => TarvoView as never;
+  app.areas.loadForUser = async () => ({ TakenValues }) as never;
 });
 
 const pause = () => new Promise((resolve) => setTimeout(resolve));

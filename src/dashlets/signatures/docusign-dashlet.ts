@@ -15,7 +15,7 @@ import { TabSwitcherView } from '../../ui/container/tab-switcher-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
-import { describeData } from '../../views/edit/drafts';
+import { KeptData } from '../../views/edit/kept-data';
 import { type FilteredListOptions, FilteredListView } from '../../views/list/filtered-list-view';
 import { PANELS_KEYS } from '../../views/list/list-layout';
 import type { ListLoadOptions } from '../../views/list/list-state';
@@ -301,37 +301,33 @@ export class DocuSignDashlet extends DashletView {
       notify('LBL_NO_DOC_SELECTED', 'warning');
       return;
     }
-    const place = this.#place;
+    const kept = this.#kept;
     if (!(await signDocuments({ ...this.#owner, documents }))) return;
-    app.drafts?.take(...place);
-    app.drafts?.write();
+    kept.end();
     if (this.disposed) return;
     this.#documents?.clear();
     this.setSignModeEnabled(false);
   }
 
-  get #place() {
-    return [app.user.id, ['envelope', this.meta.id, this.options.parentModel?.id].join(' ')] as const;
+  /** The selected documents, until they are sent. */
+  get #kept() {
+    const name = ['envelope', this.meta.id, this.options.parentModel?.id].join(' ');
+    return new KeptData<EnvelopeDraft>(name, 'Documents');
   }
 
   #selectAgain(): void {
     const { collection } = this.#documents ?? {};
     if (!collection) return;
-    const [user, name] = this.#place;
-    // Only `#keep` stores this.
-    const draft = app.drafts?.getAll(user).get(name)?.parts as EnvelopeDraft | undefined;
+    const draft = this.#kept.get();
     collection.add(draft?.documents ?? []);
     if (draft?.isOpen) this.setSignModeEnabled(true);
     this.listenTo(collection, 'update reset', this.#keep);
   }
 
-  /** Keeps the selected documents until they are sent, also when the app or the phone closes the dashlet. */
   #keep(): void {
     const documents = this.#documents?.collection.map(({ attributes }) => copyAttributes(attributes)) ?? [];
-    const draft: EnvelopeDraft = { documents, isOpen: this.isSignModeEnabled };
-    if (documents.length) app.drafts?.keep(...this.#place, describeData(draft, 'Documents'));
-    else app.drafts?.take(...this.#place);
-    app.drafts?.write();
+    if (documents.length) this.#kept.keep({ documents, isOpen: this.isSignModeEnabled });
+    else this.#kept.end();
   }
 
   // The header

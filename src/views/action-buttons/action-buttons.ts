@@ -155,8 +155,8 @@ export const actionButtons = {
       return;
     }
     await run.during(() => runSteps(button, { model, view, run }));
-    if (!run.isUnfinished) ButtonRun.end(button.buttonId, model);
-    app.drafts?.write();
+    if (run.isUnfinished) app.drafts?.write();
+    else ButtonRun.end(button.buttonId, model);
   },
 };
 

@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { findUndone } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { describeData } from '../edit/drafts';
+import { KeptData } from '../edit/kept-data';
 import { readValues, refresh } from './save-values';
 
 /** What the app remembers of a step until the button has run to its end. */
@@ -53,22 +53,19 @@ export class ButtonRun {
 
   /** Returns the run that a failure or the end of the app has interrupted. */
   static find(...button: [buttonId: string, model: TarvoBean]): ButtonRun | undefined {
-    const [user, place] = getPlace(...button);
-    // Only `start` stores this.
-    const data = app.drafts?.getAll(user).get(place)?.parts as RunData | undefined;
+    const data = getKept(...button).get();
     return data && new ButtonRun({}, data);
   }
 
   /** Goes on with an interrupted run, or starts one. */
   static start(...button: [buttonId: string, model: TarvoBean]): ButtonRun {
     const run = ButtonRun.find(...button) ?? new ButtonRun();
-    const [, { module }] = button;
-    app.drafts?.keep(...getPlace(...button), describeData(run.#data, module));
+    getKept(...button).keep(run.#data);
     return run;
   }
 
   static end(...button: [buttonId: string, model: TarvoBean]): void {
-    app.drafts?.take(...getPlace(...button));
+    getKept(...button).end();
   }
 
   get isRunning(): boolean {
@@ -140,5 +137,5 @@ export class ButtonRun {
   }
 }
 
-const getPlace = (buttonId: string, { module, id }: TarvoBean) =>
-  [app.user.get('id'), `button ${module} ${id} ${buttonId}`] as const;
+const getKept = (buttonId: string, { module, id }: TarvoBean) =>
+  new KeptData<RunData>(`button ${module} ${id} ${buttonId}`, module);

@@ -1,5 +1,4 @@
 import { compact, mapValues, omit, pickBy } from 'lodash-es';
-import { describeUser } from '../../app/navigation/navigation-history';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -72,60 +71,17 @@ export interface KeptDraft extends ScreenDraft, DraftPlace {
 /** The place of a draft that opens no screen. */
 export const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
 
-/** Plain data for a screen that asks for it when the user goes there. It can have values of these modules. */
-export const describeData = (parts: unknown, ...otherModules: string[]): KeptDraft => ({
-  ...NOWHERE,
-  otherModules,
+/** The draft of a screen that has no texts and files for others, only what it keeps in its own format. */
+export const describeScreen = (place: DraftPlace, parts?: unknown): KeptDraft => ({
+  ...place,
   values: {},
   labels: {},
+  files: [],
   parts,
 });
 
 /** The draft of a form. */
 export interface KeptForm extends Draft, DraftPlace {}
-
-/**
- * Keeps what was entered on screens that closed without the user's consent, for example because the session expired.
- * The draft is restored when the same user opens the same screen again. Other users can sign in meanwhile: each user
- * only gets their own drafts, and only at the same server.
- */
-export class Drafts<Kept> {
-  readonly #drafts = new Map<string, Kept>();
-
-  keep(userId: string | undefined, screen: string, draft: Kept): void {
-    this.#drafts.set(getKey(userId, screen), draft);
-  }
-
-  has(userId: string | undefined, screen: string): boolean {
-    return this.#drafts.has(getKey(userId, screen));
-  }
-
-  /** Returns a draft and removes it. */
-  take(userId: string | undefined, screen: string): Kept | undefined {
-    const key = getKey(userId, screen);
-    const draft = this.#drafts.get(key);
-    this.#drafts.delete(key);
-    return draft;
-  }
-
-  /** Returns the user's drafts that meet the condition, and removes them. */
-  takeAll(userId: string | undefined, isWanted: (draft: Kept) => boolean): Kept[] {
-    const wanted = [...this.getAll(userId)].filter(([, draft]) => isWanted(draft));
-    for (const [screen] of wanted) this.take(userId, screen);
-    return wanted.map(([, draft]) => draft);
-  }
-
-  /** The user's drafts by screen. */
-  getAll(userId: string | undefined): Map<string, Kept> {
-    const own = getKey(userId, '');
-    const drafts = [...this.#drafts].filter(([key]) => key.startsWith(own));
-    return new Map(drafts.map(([key, draft]) => [key.slice(own.length), draft]));
-  }
-}
-
-function getKey(userId: string | undefined, screen: string): string {
-  return `${describeUser(userId)} ${screen}`;
-}
 
 /** Copies what was entered. New records in lists keep their ids, because the server may already have them. */
 export function copyEntered(values: Attributes): Attributes {

@@ -2,6 +2,7 @@ import { compact, findLast, sortBy } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { describeUser } from '../../app/navigation/navigation-history';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
+import { PerUser } from '../../app/stores/per-user';
 import { untilIdle } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import { fromPlain } from '../../framework/records/remembered-values';
@@ -9,7 +10,7 @@ import { answerInTime } from '../../framework/utils/answer-in-time';
 import { membersOf } from '../../framework/utils/members';
 import { asIfEntered } from './as-if-entered';
 import type { DraftStore } from './draft-store';
-import { Drafts, type KeptDraft } from './drafts';
+import type { KeptDraft } from './drafts';
 import { releaseFiles } from './form-files';
 import type { GuardedScreen } from './leave-guard';
 import { canOpen, handOutClosedForms } from './lost-texts';
@@ -35,7 +36,7 @@ declare module '../../framework/app' {
  * device has a copy of all of it, for the case that the app itself is closed. A draft ends when its record is saved, when
  * the user discards it, and when they sign out.
  */
-export class FormDrafts extends Drafts<KeptDraft> {
+export class FormDrafts extends PerUser<KeptDraft> {
   /** The screens on which the user can enter something now, the latest one last. */
   readonly #screens = new Set<GuardedScreen>();
   /** A browser stores none. */

@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import { describeData } from './drafts';
+import { KeptData } from './kept-data';
 
 /**
  * Sends a request that creates something, and notes it until the answer is there. If the phone has closed the app before that,
@@ -11,18 +11,17 @@ export async function sendNoted<Answer>(
   send: () => Promise<Answer>,
   warn: (text: string) => unknown,
 ): Promise<Answer | undefined> {
-  const note = [app.user.get('id'), name] as const;
-  if (app.drafts?.take(...note)) {
+  const note = new KeptData<true>(name);
+  if (note.get()) {
+    note.end();
     const texts = ['LBL_MOBILE_MERGE_UNANSWERED', 'LBL_MOBILE_MAY_EXIST'];
     warn(texts.map((label) => app.lang.get(label, undefined, { place })).join(' '));
     return undefined;
   }
-  app.drafts?.keep(...note, describeData(true));
-  await app.drafts?.write();
+  await note.keep(true);
   try {
     return await send();
   } finally {
-    app.drafts?.take(...note);
-    app.drafts?.write();
+    note.end();
   }
 }

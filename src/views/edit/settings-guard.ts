@@ -1,7 +1,7 @@
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { TarvoView } from '../../ui/tarvo-view';
-import type { DraftPlace, KeptDraft } from './drafts';
+import { type DraftPlace, describeScreen, type KeptDraft } from './drafts';
 import { type GuardedScreen, LeaveGuard } from './leave-guard';
 
 /** The name of the draft. Only one such screen can be open. */
@@ -46,7 +46,7 @@ export class SettingsGuard implements GuardedScreen {
 
   describeDraft(): [screen: string, draft: KeptDraft] | undefined {
     if (!this.#describe || !this.hasUnsavedChanges()) return undefined;
-    return [DRAFT, { ...this.#describe(), values: {}, labels: {}, files: [] }];
+    return [DRAFT, describeScreen(this.#describe())];
   }
 
   answer(question: LeaveQuestion): void {

@@ -7,7 +7,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { describePlace } from '../edit/draft-place';
-import type { DraftPlace, KeptDraft } from '../edit/drafts';
+import { type DraftPlace, describeScreen, type KeptDraft } from '../edit/drafts';
 import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { LeaveGuard } from '../edit/leave-guard';
 import { NAME, offerName } from '../edit/offer-name';
@@ -124,7 +124,7 @@ export class SaveOrApply {
     const entered = this.#describe();
     if (!data.entered && isEqual(entered, this.#before)) return undefined;
     const parts: EditedFilter = { entered, newId: data.newId };
-    return [EDITED_FILTER, { ...this.#place, values: {}, labels: {}, files: [], parts }];
+    return [EDITED_FILTER, describeScreen(this.#place, parts)];
   }
 
   get #isPermanent(): boolean {

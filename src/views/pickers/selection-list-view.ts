@@ -10,7 +10,7 @@ import { HeaderView } from '../../ui/header/header-view';
 import type { PickOptions } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
 import type { ComingChange } from '../edit/as-if-entered';
-import type { KeptDraft } from '../edit/drafts';
+import { describeScreen, type KeptDraft } from '../edit/drafts';
 import { discardUnasked, type GuardedScreen, LeaveGuard } from '../edit/leave-guard';
 import type { FilterSettings } from '../filters/filters-options';
 import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
@@ -228,7 +228,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     if (!this.#isForLink || !this.hasUnsavedChanges()) return undefined;
     const parts = toPlain(this.getSelectedModels());
     const place = { address: this.#address, module: this.module ?? '', isNew: false };
-    return [this.#screen, { ...place, values: {}, labels: {}, files: [], parts }];
+    return [this.#screen, describeScreen(place, parts)];
   }
 
   /** Tells this screen apart from forms at the same address. */

@@ -1,7 +1,8 @@
+import { PerUser } from '../../app/stores/per-user';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
-import { type DraftPlace, Drafts, type KeptDraft } from '../edit/drafts';
+import type { DraftPlace, KeptDraft } from '../edit/drafts';
 import { type TaggedContent, TaggedText } from './tagged-text';
 
 interface PostParts {
@@ -15,7 +16,7 @@ interface PostParts {
  */
 export class PostDraft {
   /** A place can have several drafts: the user may start another one before the server rejects the first. */
-  static readonly #drafts = new Drafts<Set<PostDraft>>();
+  static readonly #drafts = new PerUser<Set<PostDraft>>();
   text = new TaggedText();
   /** The id of the post on the server. It stays the same when the post is sent again. */
   newId = generateUUID();

@@ -1,5 +1,6 @@
 import { compact, difference, omit, unionBy } from 'lodash-es';
 import { invalidateDependents } from '../../app/screens/record-events';
+import { PerUser } from '../../app/stores/per-user';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -12,7 +13,6 @@ import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { isUnclear } from '../../offline/requests/failures';
-import { Drafts } from '../edit/drafts';
 
 /** The module of all tasks that processes have for the user. */
 export const INBOX = 'zulo_Inbox';
@@ -144,7 +144,7 @@ export const hasConnection = (): boolean => checkConnection('process-action');
  * Decisions that the server may have carried out without saying so. If an answer gets lost, a connection can also send the
  * request again by itself, and the server refuses that one.
  */
-const unconfirmed = new Drafts<ProcessAction>();
+const unconfirmed = new PerUser<ProcessAction>();
 
 type CasePlace = Pick<ProcessCase, 'inboxId' | 'flowId'>;
 

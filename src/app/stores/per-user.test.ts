@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { createConfig } from '../../app/config/config';
 import { app } from '../../framework/app';
-import { Drafts } from './drafts';
+import { createConfig } from '../config/config';
+import { PerUser } from './per-user';
 
-test('keeps a draft for its user while others sign in, here or at a server with the same ids', () => {
+test('keeps a value for its user while others sign in, here or at a server with the same ids', () => {
   app.config = createConfig();
-  const drafts = new Drafts<string>();
+  const drafts = new PerUser<string>();
   drafts.keep('sally', 'Accounts/1', 'typed');
   expect(drafts.take('max', 'Accounts/1')).toBeUndefined();
   drafts.keep('max', 'Accounts/1', 'other');

@@ -1,0 +1,34 @@
+import { app } from '../../framework/app';
+import { describeScreen, NOWHERE } from './drafts';
+
+/**
+ * Plain data that opens no screen, but that the app asks for when the user returns to its place, such as the unfinished run of a
+ * button. It outlives the screen and the app itself, and ends when the user signs out.
+ */
+export class KeptData<Data> {
+  readonly #place: readonly [userId: string | undefined, name: string];
+  readonly #modules: string[];
+
+  /** The data can have values of these modules. */
+  constructor(name: string, ...modules: string[]) {
+    this.#place = [app.user.get('id'), name];
+    this.#modules = modules;
+  }
+
+  get(): Data | undefined {
+    const [userId, name] = this.#place;
+    // Only `keep` stores something under this name.
+    return app.drafts?.getAll(userId).get(name)?.parts as Data | undefined;
+  }
+
+  /** Resolves when the phone has it. */
+  async keep(data: Data): Promise<void> {
+    app.drafts?.keep(...this.#place, describeScreen({ ...NOWHERE, otherModules: this.#modules }, data));
+    await app.drafts?.write();
+  }
+
+  async end(): Promise<void> {
+    app.drafts?.take(...this.#place);
+    await app.drafts?.write();
+  }
+}
