@@ -19,6 +19,19 @@ it('shows an amount or a percentage, depending on the record', () => {
   }
 });
 
+it('keeps the decimals of a percentage for users whose amounts have none', () => {
+  setUpFields({ decimal_precision: 0 });
+  const { $el, model } = openField('edit', discount, { discount_amount: 5, discount_select: true });
+  $el.find('input').val('12.5').trigger('change');
+  expect(model.get('discount_amount')).toBe('12.5');
+  const detail = openField('detail', discount, { discount_amount: 12.5, discount_select: true });
+  expect(detail.$el.text()).toContain('12.50%');
+  detail.model.set({ discount_amount: 5 });
+  expect(detail.$el.text()).toContain('5%');
+  detail.model.set({ discount_select: false });
+  expect(detail.$el.text()).toContain('$5');
+});
+
 it('switches to a percentage when the user selects it', () => {
   const field = openField('edit', { name: 'discount_select', type: 'discount-select' });
   field.$('select').val('percent').trigger('change');

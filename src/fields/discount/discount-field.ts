@@ -1,6 +1,7 @@
 import { isNil } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FieldOptions } from '../../framework/components/field';
+import type { FieldSettings } from '../../framework/components/field-settings';
 import type { ValidationTask } from '../../framework/records/bean-validation';
 import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
 import { toDecimal } from '../../framework/utils/decimals';
@@ -12,7 +13,7 @@ import {
 } from '../../framework/utils/number-format';
 import { formatFieldAmount } from '../currency/amount-text';
 import { CurrencyField } from '../currency/currency-field';
-import { isBlank } from '../int/number-text';
+import { countDecimals, formatFieldNumber, isBlank } from '../int/number-text';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -24,11 +25,19 @@ declare module '../../ui/component-registry' {
 
 const PERCENT_SIGN = '%';
 
+const DECIMAL = { isFloat: true };
+
+/** The user's currency may have no decimals. That doesn't make 13 percent of 12.5. */
+const getPercentFormat = () => ({ precision: Math.max(2, countDecimals({}, true)) });
+
 const isPercentage = (record: TarvoBean) => isOn(record.get('discount_select'));
 
 const formatDiscount: ListText = (value, field, record) => {
   if (!isPercentage(record)) return String(formatFieldAmount(value, field, record));
-  return isBlank(value) ? '' : formatNumberLocale(value) + PERCENT_SIGN;
+  if (isBlank(value)) return '';
+  const isWhole = Number.isInteger(Number(value));
+  const text = isWhole ? formatNumberLocale(value) : formatFieldNumber(value, getPercentFormat(), DECIMAL);
+  return text + PERCENT_SIGN;
 };
 
 /** The discount on a quote or a product: an amount, or a percentage if the record says so. */
@@ -62,6 +71,10 @@ export class DiscountField extends CurrencyField {
 
   override format(value: unknown): unknown {
     return this.isInput ? super.format(value) : formatDiscount(value, this.def, this.model);
+  }
+
+  protected override get inputFormat(): Partial<FieldSettings> {
+    return isPercentage(this.model) ? getPercentFormat() : super.inputFormat;
   }
 
   protected override readNumber(text: string): string {
