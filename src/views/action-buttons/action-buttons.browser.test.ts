@@ -152,6 +152,30 @@ test('a button that gives the record away stays until its other steps are done, 
   expect(handler).toHaveBeenCalledTimes(2);
 });
 
+test.each([
+  ['an administrator has removed the step that is left', { actionType: 'robot' }, true],
+  ['the user may not take the step that is left', { actionType: 'assign-record' }, false],
+])('a button begins again if %s', async (_why, second, stopOnError) => {
+  const { actionButtons } = await app.areas.load('actionButtons');
+  const call = vi.fn(async () => {});
+  const fail = () => Promise.reject(new Error('The robot sleeps.'));
+  Object.assign(actionButtons.Actions, {
+    call: { type: 'call', handler: call },
+    robot: { type: 'robot', handler: fail },
+  });
+  const first = { actionType: 'call', id: 'a', orderNumber: 1 };
+  const both = { a: first, b: { ...second, id: 'b', orderNumber: 2 } };
+  for (const [count, actions] of [both, stopOnError ? { a: first } : both].entries()) {
+    setButtons({ go: { buttonId: 'go', properties: { label: 'Go', stopOnError }, actions } });
+    app.controller.clean({ disposeAll: true });
+    app.controller.navigate('Cases/c1');
+    await network.answer('Cases/c1', { id: 'c1', name: 'Oven', _acl: { edit: 'no', fields: {} } });
+    await page.getByRole('button', { name: 'Go' }).click();
+    if (count) await network.answer('Cases/c1', { id: 'c1', name: 'Oven' });
+    await expect.poll(() => call.mock.calls).toHaveLength(count + 1);
+  }
+});
+
 test('a button ends with the session, and neither says nor opens anything over the login screen', async () => {
   const { actionButtons } = await app.areas.load('actionButtons');
   const handler = async () => {

@@ -131,13 +131,11 @@ export const actionButtons = {
     return buttons;
   },
 
-  /** Whether the user may take the remaining steps of a button, or some of them if it goes on after errors. */
+  /** Whether the user may take the remaining steps of a button, or some of its steps if it goes on after errors. */
   isPermitted({ buttonId, actions, stopOnError }: ActionButton, model: TarvoBean): boolean {
+    if (!stopOnError) return actions.some((action) => isAllowed(action, model));
     const run = ButtonRun.find(buttonId, model);
-    const rest = actions.filter(({ id }) => !run?.getStep(id).isDone);
-    const isAllowed = ({ actionType, properties }: ButtonAction) =>
-      RIGHTS[actionType]?.(properties, model) ?? true;
-    return stopOnError ? rest.every(isAllowed) : rest.some(isAllowed);
+    return actions.every((action) => run?.getStep(action.id).isDone || isAllowed(action, model));
   },
 
   /** Runs the steps one by one. Runs none of them if only the web client supports one. */
@@ -167,7 +165,7 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
     ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
     : actions;
   try {
-    if (!(await run.resume(model, getSeen(target)))) return;
+    if (!(await run.resume(model, getSeen(target), canGoOn(button, target)))) return;
   } catch {
     // Nobody knows which steps are left. The error service reports the failed request.
     return;
@@ -188,6 +186,19 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
     }
   }
   if (!hasFailed) run.finish();
+}
+
+function isAllowed({ actionType, properties }: ButtonAction, model: TarvoBean): boolean {
+  return RIGHTS[actionType]?.(properties, model) ?? true;
+}
+
+/**
+ * Whether the button still has a step that another tap can take. An administrator can have removed the one that has failed, or
+ * the user's right to take it.
+ */
+function canGoOn({ actions, stopOnError }: ActionButton, { model, run }: Required<ButtonTarget>): boolean {
+  const rest = actions.filter(({ id }) => !run.getStep(id).isDone);
+  return rest.some((action) => stopOnError || isAllowed(action, model));
 }
 
 /** Whether a step only opens something, where the user does the rest. If they try again, they need it again. */

@@ -106,14 +106,15 @@ export class ButtonRun {
 
   /**
    * Finds out which steps are left. Somebody may have undone what the finished ones have done, for example given a record
-   * back. Then the button begins again, with all of its steps. Returns false if the user doesn't want to go on.
+   * back. Then the button begins again, with all of its steps, and also if it has no rest. Returns false if the user doesn't
+   * want to go on.
    */
-  async resume(model: TarvoBean, seen: Attributes): Promise<boolean> {
+  async resume(model: TarvoBean, seen: Attributes, hasRest: boolean): Promise<boolean> {
     const { before, saved, steps } = this.#data;
     const server = await readValues(model, Object.keys(saved));
     const versions = { own: saved, server, seen: [before] };
     const isUndone = findUndone(versions, (name) => model.getFieldDefinition(name)?.type).length > 0;
-    const isRestWanted = !isUndone && (await this.#askForRest());
+    const isRestWanted = hasRest && !isUndone && (await this.#askForRest());
     if (isRestWanted === undefined) return false;
     this.#data.lastTap = Date.now();
     if (!isRestWanted) {
