@@ -2,7 +2,6 @@ import { explainFailure } from '../../app/errors/take-failure-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { checkFilesSent } from '../../offline/check-sent';
-import { awaitCreation } from '../../offline/requests/failures';
 import { coverWhile } from '../../ui/areas/load-patiently';
 import { sendNoted } from '../../views/edit/send-noted';
 import { changeEnvelope, type EnvelopeAnswer, readEnvelopeAnswer } from './change-envelope';
@@ -50,12 +49,10 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const token = app.api.getOAuthToken();
   const returnUrlParams = { parentRecord: parentModule, parentId, draftEnvelopeId, token };
   const data = { returnUrlParams, draftEnvelopeId, documents, recipients };
-  const place = draftEnvelopeId ? '' : getText('LBL_DRAFTS');
-  const send = () =>
-    coverWhile(awaitCreation(place, app.api.callAsync('create', buildAddress('send'), data)));
+  const send = () => coverWhile(app.api.callAsync('create', buildAddress('send'), data));
   const warn = (text: string) => notify(text, 'error', { isLasting: true });
   const name = `envelope ${parentId} ${documents.join()}`;
-  const response = await (draftEnvelopeId ? send() : sendNoted(name, place, send, warn));
+  const response = await (draftEnvelopeId ? send() : sendNoted(name, getText('LBL_DRAFTS'), send, warn));
   // The user first looks for a former envelope.
   if (response === undefined) return false;
   const answer = readEnvelopeAnswer(response);

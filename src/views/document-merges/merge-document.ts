@@ -9,7 +9,6 @@ import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
 import { checkSent } from '../../offline/check-sent';
-import { awaitCreation } from '../../offline/requests/failures';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
 import { sendNoted } from '../edit/send-noted';
@@ -102,10 +101,7 @@ export async function performDocMerge(
   const place = app.lang.getModuleName(MERGES, { plural: true });
   const tell = (messages: string) =>
     app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
-  const send = async () => {
-    await awaitCreation(place, app.data.syncAsync({ loader, alerts: { success: false } }));
-    return true;
-  };
+  const send = () => app.data.syncAsync({ loader, alerts: { success: false } }).then(() => true);
   try {
     return (await sendNoted(`merge ${id} ${listIds(subject)}`, place, send, tell)) ?? false;
   } catch (error) {

@@ -1,8 +1,9 @@
 import { app } from '../../framework/app';
+import { awaitCreation } from '../../offline/requests/failures';
 import { KeptData } from './kept-data';
 
 /**
- * Sends a request that creates something, and notes it until the answer is there. If the phone has closed the app before that,
+ * Like `awaitCreation`, but also notes the request until the answer is there. If the phone has closed the app before that,
  * or the first request is still running, the next attempt sends nothing: it warns the user, who first looks in this place.
  */
 export async function sendNoted<Answer>(
@@ -20,7 +21,7 @@ export async function sendNoted<Answer>(
   }
   await note.keep(true);
   try {
-    return await send();
+    return await awaitCreation(place, send());
   } finally {
     note.end();
   }
