@@ -169,10 +169,13 @@ test('an extension draws a donut with its own total, and says itself what is wro
   expect(problems).toEqual(['NO_DATA_AVAILABLE', 'NO_DATA_AVAILABLE', new Error('broken')]);
 });
 
-test('removes cached data when the server refuses the request', async () => {
+test.each([
+  ['refuses the request', 403],
+  ['no longer has the report', 404],
+])('removes cached data when the server %s', async (_why, status) => {
   load.mockResolvedValue({ text: '12 won' });
   const view = await open('a1');
-  fail(403);
+  fail(status);
   await view.loadData({ forceFetch: true });
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
 });

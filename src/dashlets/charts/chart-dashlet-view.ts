@@ -46,9 +46,9 @@ export async function loadCharts(): Promise<Charts> {
 const KEPT_DATA_ALERT = 'LATEST_AVAILABLE_DATA';
 /**
  * With these status codes the server refuses the request. The cached data may be wrong, or the user may no longer see
- * it.
+ * it, or its report was deleted.
  */
-const REFUSED = [403, 412, 422];
+const REFUSED = [403, 404, 412, 422];
 
 /** Whether cached data can't replace the response, or the user no longer waits for it. */
 function isFinal(error: unknown): boolean {
