@@ -8,7 +8,7 @@ import type { ChangeLog } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 
 /*
- * Mails to be sent never wait in the log now. Earlier versions logged them when the connection dropped, and told the
+ * Mails to be sent never wait in the log. Earlier versions logged them when the connection dropped, and told the
  * user that they were sent. Their recipients and files are separate rows, so such a mail would go out without
  * recipients. Save it as a draft instead, unless the server sent it at the first attempt.
  */

@@ -135,14 +135,14 @@ export const actionButtons = {
   isPermitted({ buttonId, actions, stopOnError }: ActionButton, model: TarvoBean): boolean {
     if (!stopOnError) return actions.some((action) => isAllowed(action, model));
     const run = ButtonRun.find(buttonId, model);
-    return actions.every((action) => run?.getStep(action.id).isDone || isAllowed(action, model));
+    return actions.every((action) => run.getStep(action.id).isDone || isAllowed(action, model));
   },
 
   /** Runs the steps one by one. Runs none of them if only the web client supports one. */
   async handleButtonActions(button: ActionButton, model: TarvoBean, view: TarvoView): Promise<void> {
     // What is known of the run is kept with the drafts of forms.
     if (!(await app.areas.loadForUser('forms'))) return;
-    const run = ButtonRun.start(button.buttonId, model);
+    const run = ButtonRun.find(button.buttonId, model);
     // The user has left the record, and come back before the button was done.
     if (run.isRunning) {
       app.alert.show('button_running', {
@@ -153,8 +153,6 @@ export const actionButtons = {
       return;
     }
     await run.during(() => runSteps(button, { model, view, run }));
-    if (run.isUnfinished) app.drafts?.write();
-    else ButtonRun.end(button.buttonId, model);
   },
 };
 

@@ -44,43 +44,33 @@ export class ButtonRun {
 
   /** The server's version as the user saw it when they tapped the button, with what its steps have saved. */
   seen: Attributes;
+  readonly #kept?: KeptData<RunData>;
   readonly #data: RunData;
 
-  constructor(seen: Attributes = {}, data: RunData = { steps: {}, before: {}, saved: {}, lastTap: 0 }) {
+  constructor(seen: Attributes = {}, kept?: KeptData<RunData>) {
     this.seen = seen;
-    this.#data = data;
+    this.#kept = kept;
+    this.#data = kept?.get() ?? { steps: {}, before: {}, saved: {}, lastTap: 0 };
   }
 
-  /** Returns the run that a failure or the end of the app has interrupted. */
-  static find(...button: [buttonId: string, model: TarvoBean]): ButtonRun | undefined {
-    const data = getKept(...button).get();
-    return data && new ButtonRun({}, data);
-  }
-
-  /** Goes on with an interrupted run, or starts one. */
-  static start(...button: [buttonId: string, model: TarvoBean]): ButtonRun {
-    const run = ButtonRun.find(...button) ?? new ButtonRun();
-    getKept(...button).keep(run.#data);
-    return run;
-  }
-
-  static end(...button: [buttonId: string, model: TarvoBean]): void {
-    getKept(...button).end();
+  /** Returns the run that a failure or the end of the app has interrupted, or a new one. */
+  static find(buttonId: string, { module, id }: TarvoBean): ButtonRun {
+    return new ButtonRun({}, new KeptData(`button ${module} ${id} ${buttonId}`, module));
   }
 
   get isRunning(): boolean {
     return ButtonRun.#running.has(this.#data);
   }
 
-  /** Another tap is ignored meanwhile. */
+  /** Another tap is ignored meanwhile. The run is kept as long as another tap has to know something of it. */
   async during(work: () => Promise<void>): Promise<void> {
     ButtonRun.#running.add(this.#data);
+    this.#kept?.keep(this.#data);
     await work().finally(() => ButtonRun.#running.delete(this.#data));
-  }
-
-  /** Whether another tap has to know something of this one. */
-  get isUnfinished(): boolean {
-    return Object.values(this.#data.steps).some(({ isDone, newId, sent }) => isDone || newId || sent);
+    const steps = Object.values(this.#data.steps);
+    const isUnfinished = steps.some(({ isDone, newId, sent }) => isDone || newId || sent);
+    if (isUnfinished) app.drafts?.write();
+    else this.#kept?.end();
   }
 
   /** All steps have succeeded. */
@@ -137,6 +127,3 @@ export class ButtonRun {
     return askEither(app.lang.get('LBL_MOBILE_BUTTON_UNFINISHED'), { buttonLabels, safeButton: 0 });
   }
 }
-
-const getKept = (buttonId: string, { module, id }: TarvoBean) =>
-  new KeptData<RunData>(`button ${module} ${id} ${buttonId}`, module);
