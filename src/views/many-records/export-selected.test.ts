@@ -45,6 +45,42 @@ test('says which records no longer exist: all, or some that the table lacks', as
   expect(texts.at(-1)).toBe('Records that no longer exist and are not in the table: 1');
 });
 
+test('leaves out what a colleague has deleted from a list that still shows it, but not what the server lacks', async () => {
+  const network = startApp();
+  const storage = { log: { findUnsent: async () => new Set(['o3']) } };
+  Object.assign(app, { network: { type: 'wifi' }, overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  const openDoc = vi.fn();
+  Object.assign(app, { deviceServices: { openDoc }, offline: { storage } });
+  onTestFinished(() => void Object.assign(app, { offline: undefined }));
+  const module = 'Opportunities';
+  const list = { module, displayFields: [{ name: 'name' }], trigger: vi.fn() };
+  const records = ['o1', 'o2', 'o3'].map((id) => ({ id, name: id }));
+  const selected = app.data.createBeanCollection(module, records);
+  const readLast = async () => {
+    const [[document]] = openDoc.mock.lastCall as [[{ 'Export Document': { fsEntry: Blob } }]];
+    return (await document['Export Document'].fsEntry.text()).split('\n').slice(1, -1);
+  };
+  const exportAll = () => exportSelected(list as unknown as InnerListView, selected);
+  let end = exportAll();
+  await network.answer('Opportunities?', { records: [{ id: 'o1' }], next_offset: -1 });
+  await end;
+  expect(await readLast()).toEqual(['"o1"', '"o3"']);
+  expect(app.alert.show).toHaveBeenLastCalledWith(
+    'export_csv_all',
+    expect.objectContaining({ messages: 'Records that no longer exist and are not in the table: 1' }),
+  );
+
+  // The list is all there is while nobody can tell.
+  end = exportAll();
+  await network.answer('Opportunities?', { error: 'failed' }, 500);
+  await end;
+  expect(await readLast()).toHaveLength(3);
+  Object.assign(app, { network: { type: 'none' } });
+  await exportAll();
+  expect(openDoc).toHaveBeenCalledTimes(3);
+  expect(list.trigger).toHaveBeenLastCalledWith('multiselect:toggle', false);
+});
+
 test('also has the changes that the server lacks, as the list shows them', async () => {
   const network = startApp();
   const log = { findUnsent: async () => new Set(['o2']) };

@@ -1,6 +1,6 @@
 import { compact, difference, union } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
-import { checkConnection } from '../../app/utils/connection';
+import { checkConnection, isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -9,31 +9,38 @@ import { membersOf } from '../../framework/utils/members';
 import type { InnerListView } from '../list/inner-list-view';
 import { getCellText } from './cell-text';
 import { writeCsv } from './csv';
-import { coverSelection, readRecords, SESSION_ENDED } from './read-records';
+import { coverSelection, readExisting, SESSION_ENDED } from './read-records';
 
 const ALERT = 'export_csv_all';
 const TYPE = 'text/csv;charset=utf-8;';
 
 /** Exports the selected records as a table with the columns of the list, and ends the selection. */
 export async function exportSelected(list: InnerListView, selected: BeanCollection): Promise<void> {
+  const isRestMissing = isIncomplete(list, selected);
+  if (isRestMissing && !checkConnection(ALERT)) return;
   let records = selected.models;
-  if (isIncomplete(list, selected)) {
-    if (!checkConnection(ALERT)) return;
-    try {
+  try {
+    const fields = isRestMissing ? union(list.getFullFieldList(), getNames(list)) : ['id'];
+    if (isOnline()) {
       await coverSelection(async () => {
-        records = await readRecords(selected, union(list.getFullFieldList(), getNames(list)));
+        const existing = await readExisting(selected, fields);
+        records = isRestMissing ? existing : existing.flatMap(({ id }) => selected.get(id) ?? []);
       });
-    } catch (error) {
-      // Keep the selection, so that the user can try again.
-      if (membersOf(error).code !== SESSION_ENDED) showFailure('LBL_ERR_EXPORT_ALL', takeFailureText());
+    }
+  } catch (error) {
+    const reason = takeFailureText();
+    if (membersOf(error).code === SESSION_ENDED) return;
+    // Keep the selection, so that the user can try again. Without an answer, the list still has all that it shows.
+    if (isRestMissing) {
+      showFailure('LBL_ERR_EXPORT_ALL', reason);
       return;
     }
-    if (!records.length) {
-      const messages = app.lang.get('LBL_MOBILE_SELECTION_GONE');
-      app.alert.show(ALERT, { level: 'warning', messages, autoClose: true });
-      list.trigger('multiselect:list:reload');
-      return;
-    }
+  }
+  if (selected.length && !records.length) {
+    const messages = app.lang.get('LBL_MOBILE_SELECTION_GONE');
+    app.alert.show(ALERT, { level: 'warning', messages, autoClose: true });
+    list.trigger('multiselect:list:reload');
+    return;
   }
   const content = new Blob([toTable(list, records)], { type: TYPE });
   try {
@@ -42,8 +49,8 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
     showFailure('LBL_ERR_EXPORTING_CSV');
     return;
   }
-  list.trigger('multiselect:toggle', false);
   const count = selected.length - records.length;
+  list.trigger(count ? 'multiselect:list:reload' : 'multiselect:toggle', false);
   if (!count) return;
   const messages = app.lang.get('LBL_MOBILE_EXPORT_LACKS', undefined, { count });
   app.alert.show(ALERT, { level: 'warning', messages, autoClose: false, closeable: true });

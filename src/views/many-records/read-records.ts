@@ -45,6 +45,16 @@ export async function readRecords(selected: BeanCollection, fields: string[]): P
   return selected.models.flatMap(({ id }) => found.get(id) ?? []);
 }
 
+/** The same, but keeps records that the server doesn't have yet as they are. */
+export async function readExisting(selected: BeanCollection, fields: string[]): Promise<TarvoBean[]> {
+  const found = new Map((await readRecords(selected, fields)).map((record) => [record.id, record]));
+  const missing = selected.models.flatMap(({ id }) => (id && !found.has(id) ? id : []));
+  const unsent = missing.length ? await app.offline?.storage?.log.findUnsent(missing) : undefined;
+  return selected.models.flatMap(
+    (record) => found.get(record.id) ?? (unsent?.has(record.id ?? '') ? record : []),
+  );
+}
+
 /** Covers the app during work that needs the selection to stay unchanged. */
 export async function coverSelection(work: () => Promise<void>): Promise<void> {
   const key = 'multi-select--load';
