@@ -16,3 +16,9 @@ export function splitFileName(name: string): [base: string, extension: string] {
   const dot = name.lastIndexOf('.');
   return dot > 0 && dot < name.length - 1 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
 }
+
+/** The user may have entered the extension, too, which the file keeps in any case. */
+export function dropExtension(name: string, extension: string): string {
+  const hasExtension = extension && name.toLowerCase().endsWith(extension.toLowerCase());
+  return hasExtension ? name.slice(0, -extension.length) : name;
+}

@@ -117,6 +117,8 @@ test.each([
   ['report.final.pdf', 'report.final', 'new', 'new.pdf'],
   ['.profile', '.profile', 'new', 'new'],
   ['plan.txt', 'plan', ' ', 'plan.txt'],
+  ['plan.txt', 'plan', '.txt', 'plan.txt'],
+  ['old.pdf', 'old', 'new.PDF', 'new.pdf'],
 ])('the new file %s is renamed from "%s"', (name, offered, entered, renamed) => {
   const showPrompt = vi
     .spyOn(app.dialogs, 'showPrompt')

@@ -13,7 +13,7 @@ import { getCurrentField } from '../base/current-field';
 import { chooseQuality } from '../file/choose-quality';
 import { type ImportedFileInfo, importFile } from '../file/imported-file';
 import { SelectableListField } from '../selectable/selectable-list-field';
-import { getDistinctName, renameFile, splitFileName } from './file-names';
+import { dropExtension, getDistinctName, renameFile, splitFileName } from './file-names';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -226,11 +226,12 @@ export class MultiAttachmentsField extends SelectableListField {
       title: app.lang.get('LBL_ATTACHMENT_RENAME_TITLE'),
       defaultText: base,
       callback: ({ buttonIndex, input1 = '' }) => {
-        if (buttonIndex !== 2 || !input1.trim() || input1 === name) return;
+        const entered = dropExtension(input1.trim(), extension);
+        if (buttonIndex !== 2 || !entered || entered === base) return;
         // Other files may have arrived before this one.
         const field = getCurrentField(this);
         const place = field?.items.indexOf(item) ?? -1;
-        if (field && place >= 0) field.#setFileName(place - field.#offset, input1 + extension);
+        if (field && place >= 0) field.#setFileName(place - field.#offset, entered + extension);
       },
     });
   }
