@@ -27,5 +27,6 @@ export function setDashboard(entries: { id: string; view: object }[], module?: s
 export function interrupt(): void {
   app.controller.clean({ disposeAll: true });
   app.tarvo.dashboards.start();
+  app.navigation.history.restore();
   app.router.refresh();
 }

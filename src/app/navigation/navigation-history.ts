@@ -55,8 +55,10 @@ export class NavigationHistory {
 
   /** Starts with the steps of the same user before a reload, a sync or a new sign-in. */
   restore(): void {
+    const known = new Map(this.#steps.map(({ url, openings }) => [url, openings]));
     this.clear();
-    this.#steps = readTrail();
+    // The lists on top of a screen have no address, so they only return if the app has gone on.
+    this.#steps = readTrail().map((step) => ({ ...step, openings: known.get(step.url) }));
   }
 
   /** Makes a step the current one and shows its screen. */

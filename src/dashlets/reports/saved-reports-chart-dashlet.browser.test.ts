@@ -100,10 +100,13 @@ test('Back and Up lead from a record to the list behind a bar as the user has le
   const answerList = () => network.answer('Reports/r1/records', { records, next_offset: -1 });
   await answerList();
   const deal = page.getByRole('article').getByText('Oven line');
-  for (const leave of ['goBack', 'goUp'] as const) {
+  const openDeal = async () => {
     await deal.click();
     await network.answer('Opportunities/o1', records[0]);
     await expect.element(deal).not.toBeInTheDocument();
+  };
+  for (const leave of ['goBack', 'goUp'] as const) {
+    await openDeal();
     app.controller[leave]();
     await expect.element(deal).toBeVisible();
     // The user may have moved the deal to another bar.
@@ -114,6 +117,11 @@ test('Back and Up lead from a record to the list behind a bar as the user has le
   openList();
   await answerList();
   interrupt();
+  await answerList();
+  await openDeal();
+  interrupt();
+  await network.answer('Opportunities/o1', records[0]);
+  app.controller.goBack();
   await answerList();
   await expect.element(deal).toBeVisible();
   app.controller.goBack();
