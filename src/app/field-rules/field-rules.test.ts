@@ -404,8 +404,12 @@ test('adds up records with the rates at which they were saved, and others with t
     deal,
     rollups.map((rule) => ({ ...rule, triggerFields: ['revenuelineitems'] })),
   );
-  const item = { id: 'r1', likely_case: '10', currency_id: 'usd', base_rate: '0.5' };
-  const old = deal.getRelatedCollection('revenuelineitems').add(item);
+  const item = { likely_case: '10', currency_id: 'usd', base_rate: '0.5' };
+  const items = deal.getRelatedCollection('revenuelineitems');
+  const added = items.add(item);
+  expect(deal.get('amount')).toBe('9.259259');
+  items.remove(added);
+  const old = items.add({ ...item, id: 'r1', date_modified: '2026-12-31' });
   expect(deal.get('amount')).toBe('20');
   const amounts = ['gbp', 'usd'].map((currency) => {
     old.changeCurrencyId(currency);

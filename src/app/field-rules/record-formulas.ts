@@ -253,6 +253,8 @@ function describeCurrency(record: TarvoBean, name: string): { id: string; rate: 
   const currency_id = record.getFieldDefinition(name)?.is_base_currency ? '' : record.get('currency_id');
   const id = String(currency_id || app.currency.getBaseCurrencyId());
   const saved = record.getSynced();
-  const rate = isSameCurrency(saved, { currency_id }) ? saved.base_rate : undefined;
+  // A new record has been given a rate, but the server saves it with the present one.
+  const isSaved = saved.date_modified && isSameCurrency(saved, { currency_id });
+  const rate = isSaved ? saved.base_rate : undefined;
   return { id, rate: rate || app.metadata.getCurrency(id)?.conversion_rate };
 }

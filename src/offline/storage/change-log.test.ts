@@ -1104,8 +1104,16 @@ test.each([333, 332.999999])(
 
 test('a quote adds up a line item with the rate at which it was saved, until it gets another currency', async () => {
   await keepQuotes(storage);
-  const old = { id: 'p1', currency_id: 'gbp', base_rate: 0.5, quote_id: 'q1', bundle_id: 'g1' };
-  const totals = { currency_id: '-99', base_rate: 1, subtotal: 200, quote_id: 'q1' };
+  const date_modified = '2026-12-31T10:00:00Z';
+  const old = {
+    id: 'p1',
+    date_modified,
+    currency_id: 'gbp',
+    base_rate: 0.5,
+    quote_id: 'q1',
+    bundle_id: 'g1',
+  };
+  const totals = { date_modified, currency_id: '-99', base_rate: 1, subtotal: 200, quote_id: 'q1' };
   await storage.copies.saveRecords({
     module: 'Products',
     records: [{ ...old, discount_price: 100, quantity: 1, subtotal: 100 }],

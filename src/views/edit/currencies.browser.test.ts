@@ -147,3 +147,14 @@ test('amounts have their numbers again in their first currency, also in a form t
   next.record.changeCurrencyId('-99');
   expect(getAmounts(next.record, next.form)).toEqual(amounts);
 });
+
+test('a quote adds up a line item with the new exchange rate once the user gives it another currency', async () => {
+  const { form, record } = await openForm('Quotes/quote-2/edit', { activeTab: 'lineitems' });
+  Object.assign(app.metadata.getCurrency('gbp') ?? {}, { conversion_rate: 0.43 });
+  const [item] = getItems(form);
+  item?.changeCurrencyId('-99');
+  // 4625 pounds are 10755.81 euros now. The quote still counts with 0.86 pounds for one.
+  expect(Number(record.get('new_sub'))).toBeCloseTo(11050, 1);
+  item?.changeCurrencyId('gbp');
+  expect(Number(record.get('new_sub'))).toBe(6425);
+});

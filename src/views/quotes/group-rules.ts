@@ -25,6 +25,10 @@ export class GroupRules extends Emitter implements CollectionFieldsView {
     korvelLogic.setupForView(this);
     this.#ofGroup = new DorvaneExpressionContext(this, group);
     this.#ofGroup.initialize(getRecordRules(group.module, this));
+    const items = group.getRecords('product_bundle_items');
+    // An item in another currency counts with the present rate, which can be another one than before.
+    if (items)
+      this.listenTo(items, 'change:currency_id', () => items.first()?.trigger('change', items.first(), {}));
   }
 
   /** Lets a view show the states of the fields. */
