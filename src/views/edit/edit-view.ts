@@ -727,7 +727,6 @@ export class EditView extends RecordView implements ActionHandlers {
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
-    if (this.#draft) app.drafts?.write();
     super._dispose();
   }
 

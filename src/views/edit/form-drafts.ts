@@ -74,8 +74,9 @@ export class FormDrafts extends PerUser<KeptDraft> {
     this.#screens.add(screen);
   }
 
+  /** The device gets what the screen has kept, or learns that nothing is left of it. */
   leave(screen: GuardedScreen): void {
-    this.#screens.delete(screen);
+    if (this.#screens.delete(screen)) this.write();
   }
 
   /** Whether the user has a form or a text open, or types somewhere else, such as in a search box. */

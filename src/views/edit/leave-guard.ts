@@ -58,10 +58,11 @@ export class LeaveGuard {
   /** Called when the screen closes. */
   end(): void {
     this.#life.abort();
+    if (this.#screen.hasUnsavedChanges()) {
+      this.#screen.keepChanges?.();
+      app.navigation.history.noteUnfinished();
+    }
     app.drafts?.leave(this.#screen);
-    if (!this.#screen.hasUnsavedChanges()) return;
-    this.#screen.keepChanges?.();
-    app.navigation.history.noteUnfinished();
   }
 
   readonly #onPageLeave = (event: BeforeUnloadEvent): void => {

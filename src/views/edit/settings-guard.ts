@@ -26,10 +26,7 @@ export class SettingsGuard implements GuardedScreen {
       app.drafts?.take(app.user.get('id'), DRAFT);
       this.#guard.start();
     });
-    screen.once('view:dispose', () => {
-      this.#guard.end();
-      app.drafts?.write();
-    });
+    screen.once('view:dispose', () => this.#guard.end());
   }
 
   get el(): HTMLElement {

@@ -105,7 +105,6 @@ export class SaveOrApply {
     form.on('view:dispose', () => {
       data.entered = this.#describe();
       this.leaveGuard.end();
-      app.drafts?.write();
     });
     let isNamed = this.#isPermanent;
     form.$el.on('input', NAME, () => {

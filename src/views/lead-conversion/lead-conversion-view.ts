@@ -82,10 +82,9 @@ export class LeadConversionView extends SwitchContainerView {
   }
 
   protected override _dispose(): void {
-    this.#leaveGuard.end();
     if (!this.#isGivenUp) this.#draft?.keep(this.plan);
     else if (this.#hasTried) this.options.data.refreshLead();
-    app.drafts?.write();
+    this.#leaveGuard.end();
     super._dispose();
   }
 

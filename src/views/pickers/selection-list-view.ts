@@ -247,7 +247,6 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
-    if (this.#isKept) app.drafts?.write();
     super._dispose();
   }
 

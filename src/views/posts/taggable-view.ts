@@ -245,7 +245,6 @@ export class TaggableView extends StaticView {
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
-    app.drafts?.write();
     toggleKeyboardOverlayFix({ isEnabled: false });
     this.#sizes.disconnect();
     this.#searchSoon.cancel();
