@@ -332,6 +332,14 @@ test("opens an address of the server's web pages at the start, even after a sync
   expect(shown).toEqual(['sync', '#Accounts/1', `error 404 ${page}`]);
 });
 
+test('a tap in a list on top of a record opens the same record again', () => {
+  const world = setUpNavigation();
+  go('Accounts/1');
+  world.openings = [() => undefined];
+  tap('Accounts/1')();
+  expect(world.shown).toEqual(['#Accounts/1', '#Accounts/1']);
+});
+
 test('keeps the screen and the history when a screen refuses to close', () => {
   const world = setUpNavigation();
   for (const address of ['Contacts', 'Contacts/1', 'Accounts']) go(address);

@@ -159,8 +159,11 @@ export class NavigationManager {
 
   #findRefusal({ url, initiator, data, stepDef, screenOptions }: MatchedRequest): Refusal | undefined {
     const current = app.navigation.history.getCurrentStep();
+    // The list behind a tag can include the record below it.
+    const isBelowList = app.controller.layoutManager.getOpenings({ withBack: true }).length > 0;
+    const isOnShow = url === current?.url && !isBelowList;
     // A second tap on the same row, or a phone that reports a shared file again. Other data is a new request.
-    if (initiator.name === LIST.name && url === current?.url && isMatch({ ...current.data }, { ...data })) {
+    if (initiator.name === LIST.name && isOnShow && isMatch({ ...current?.data }, { ...data })) {
       return { errorType: LoadScreenError.DUPLICATE_NAVIGATION_ACTION };
     }
     if (stepDef?.loginRequired === false || app.config.unsecureRoutes?.includes(url)) return undefined;

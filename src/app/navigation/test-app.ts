@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { Interruptions } from '../screens/interruptions';
 import type { LeaveQuestion } from '../screens/leave-check';
 import type { NavigationTarget } from '../screens/navigation-target';
-import type { ScreenOptions } from '../screens/screen-options';
+import type { OpenAgain, ScreenOptions } from '../screens/screen-options';
 import { NavigationHistory } from './navigation-history';
 import { NavigationInitiator } from './navigation-initiator';
 import { NavigationManager } from './navigation-manager';
@@ -26,6 +26,8 @@ export interface World {
   isSignedIn: boolean;
   userId: string;
   layouts: { onBeforeLeave(question: LeaveQuestion): void }[];
+  /** How to open the lists on top of the current screen again. */
+  openings: OpenAgain[];
   /** All screens shown so far: their addresses, or the names of views without an address. */
   shown: string[];
   /** The options of the last screen. */
@@ -44,6 +46,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     isSignedIn: true,
     userId: 'u1',
     layouts: [],
+    openings: [],
     shown: [],
     place: {},
     ...changes,
@@ -71,7 +74,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     controller: {
       layoutManager: {
         getLayouts: () => world.layouts,
-        getOpenings: () => [],
+        getOpenings: () => world.openings,
         getRootLayout: () => null,
       },
       navigate: (target: string | NavigationTarget) =>
