@@ -1,13 +1,14 @@
 import { app } from '../../framework/app';
+import { OWNER_FIELDS } from '../../framework/records/assigned-user';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { refresh, saveUnseen, tellOfSuccess } from './save-values';
 
-const FIELDS = ['assigned_user_id', 'assigned_user_name'];
-
 export function canAssign(model: TarvoBean): boolean {
-  return model.hasEditAccess() && FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field));
+  return (
+    model.hasEditAccess() && OWNER_FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field))
+  );
 }
 
 /** Assigns a record to a user. */

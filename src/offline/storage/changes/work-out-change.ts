@@ -1,6 +1,7 @@
 import { defaults, isEmpty, isNull, mapValues, omit, some } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
+import { getOwnOwner } from '../../../framework/records/assigned-user';
 import { getFileVersion } from '../../../framework/records/documents/file-version';
 import { hasValueOf } from '../../../framework/records/known-values';
 import type { Attributes } from '../../../framework/records/model';
@@ -15,7 +16,6 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
-import { getOwnOwner } from '../log/new-owner';
 import type { LinkPath, UpdateOptions } from '../offline-storage';
 import { listAttachments } from '../records/attachments';
 import { findHolder, listOnlyPartners } from '../records/related-fields';

@@ -1,6 +1,6 @@
 import { difference } from 'lodash-es';
 import { app } from '../../../framework/app';
-import type { Attributes } from '../../../framework/records/model';
+import { OWNER_FIELDS } from '../../../framework/records/assigned-user';
 import {
   type FieldChanges,
   isLinkRow,
@@ -11,14 +11,6 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import { isAbout, listFields } from './waiting-changes';
-
-/** The fields that name the owner of a record. */
-export const OWNER_FIELDS = ['assigned_user_id', 'assigned_user_name'];
-
-/** The values of these fields in the user's own records. */
-export function getOwnOwner(): Attributes {
-  return { assigned_user_id: app.user.id, assigned_user_name: app.user.get('full_name') };
-}
 
 export function changesOwner(row: LogRow): row is RecordRow {
   return !isLinkRow(row) && Boolean(row._tx_updated_fields?.assigned_user_id);

@@ -1,5 +1,6 @@
 import { mapValues, pick } from 'lodash-es';
 import { app } from '../../../framework/app';
+import { getOwnOwner, OWNER_FIELDS } from '../../../framework/records/assigned-user';
 import {
   type FieldChanges,
   isFailed,
@@ -13,7 +14,7 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
-import { getOwnOwner, givesAway, isHandover, keepOthers, OWNER_FIELDS } from './new-owner';
+import { givesAway, isHandover, keepOthers } from './new-owner';
 import { completeRecord } from './new-records';
 import { listFiles } from './waiting-changes';
 
