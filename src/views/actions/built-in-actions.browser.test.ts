@@ -16,6 +16,8 @@ beforeEach(() => {
   const hasAccess = (right: string, module: string) => !denied.includes(`${right} ${module}`);
   const hasAccessToModel = (right: string, { module }: TarvoBean) => hasAccess(right, module);
   Object.assign(app, { acl: { hasAccess, hasAccessToModel } });
+  const edit = { meta: { panels: [{ fields: [{ name: 'name' }] }] } };
+  Object.assign(app.metadata.getModules().Accounts ?? {}, { views: { edit } });
 });
 
 const phoneFields = ['phone', 'fax'].map((name) => ({ name, type: 'phone' }));
@@ -113,6 +115,13 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       picker,
       () => app.data.createBeanCollection('Accounts'),
       'create-parent',
+    ],
+    [
+      'a picker for records without a form',
+      'right-menu-list',
+      picker,
+      () => app.data.createBeanCollection('Contacts'),
+      '',
     ],
     [
       'the global search',

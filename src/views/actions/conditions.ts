@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import { supportsFavorite } from '../../app/utils/modules';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
@@ -60,6 +61,8 @@ export function canCreateInList(list: ActionView, { module }: Pick<TarvoBean, 'm
   return !list.isPicker && canCreateModule(module);
 }
 
+/** Some modules only have records to choose from. Their form has no fields, so it would save an empty record. */
 export function canCreateInPicker(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
-  return Boolean(list.isPicker) && canCreateModule(module);
+  const hasForm = !isEmpty(app.metadata.getViewFields({ module, view: 'edit' }));
+  return Boolean(list.isPicker) && canCreateModule(module) && hasForm;
 }
