@@ -8,7 +8,8 @@ import type { LoadOptions } from '../../framework/components/load-context';
 import { versionCompare } from '../../framework/utils';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
-import { TarvoView } from '../../ui/tarvo-view';
+import { listShownViews } from '../../ui/shown-views';
+import type { TarvoView } from '../../ui/tarvo-view';
 import type {
   ConditionChange,
   RuntimeCondition,
@@ -218,9 +219,7 @@ export class ReportDashlet extends DashletView {
 
 /** Finds the dashlet on the screen. After a sync, it's a new one. */
 function findReport(id: string): ReportDashlet | undefined {
-  const screens = app.controller.layoutManager.getLayouts().map((layout) => layout.getMainView());
-  return screens
-    .flatMap((screen) => (screen instanceof TarvoView ? screen.getAllViews() : []))
+  return listShownViews()
     .filter((view) => view instanceof ReportDashlet)
     .find(({ meta }) => meta.id === id);
 }

@@ -14,6 +14,7 @@ import type { Attributes } from '../../framework/records/model';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { ActionsBarView } from '../../ui/header/actions-bar-view';
+import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { CalendarListView } from './agenda/calendar-list-view';
 import { CalendarToolbarView } from './calendar-toolbar-view';
@@ -397,8 +398,7 @@ function toFieldValue(module: string, name: string | undefined, time: Dayjs): At
 
 /** The calendar below the settings is a new one, too, and may still have to load its configuration. */
 export async function continueSettings(data: CalendarSettingsData): Promise<void> {
-  const screens = app.controller.layoutManager.getLayouts().map((layout) => layout.getMainView());
-  const calendar = screens.find((screen) => screen instanceof CalendarView);
+  const calendar = listShownViews().find((view) => view instanceof CalendarView);
   await calendar?.preparation;
   if (!calendar?.disposed) calendar?.showSettings(data);
 }

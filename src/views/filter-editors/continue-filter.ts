@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import { TarvoView } from '../../ui/tarvo-view';
+import { listShownViews } from '../../ui/shown-views';
 import { EDITED_FILTER, type EditedFilter } from '../filters/filter-screens';
 import { FiltersView } from '../filters/filters-view';
 import type { SavedFilter } from '../filters/saved-filter';
@@ -8,12 +8,6 @@ import type { SavedFilter } from '../filters/saved-filter';
 export function continueFilter(filter: Partial<SavedFilter>): void {
   // Only the editor stores this.
   const entered = app.drafts?.take(app.user.get('id'), EDITED_FILTER)?.parts as EditedFilter | undefined;
-  findFilters()?.openEditor(filter, entered);
-}
-
-/** The filters of the list that is on show. */
-function findFilters(): FiltersView | undefined {
-  const screens = app.controller.layoutManager.getLayouts().map((layout) => layout.getMainView());
-  const views = screens.flatMap((screen) => (screen instanceof TarvoView ? screen.getAllViews() : []));
-  return views.find((view) => view instanceof FiltersView);
+  const filters = listShownViews().find((view) => view instanceof FiltersView);
+  filters?.openEditor(filter, entered);
 }
