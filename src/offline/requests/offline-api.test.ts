@@ -4,11 +4,14 @@ import * as fileUtils from '../../app/utils/files';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { OfflineBeanCollection } from '../offline-records';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 import { OfflineError } from '../storage/offline-error';
+
+type Change = (callbacks: RequestCallbacks) => RequestHandle;
 
 let server: TestServer;
 let phone: TestPhone;
@@ -34,7 +37,7 @@ function setOnline(isOnline: boolean): void {
 }
 
 /** Records all callbacks of a request in their order. */
-async function ask(send: (callbacks: RequestCallbacks) => RequestHandle): Promise<unknown[]> {
+async function ask(send: Change): Promise<unknown[]> {
   const heard: unknown[] = [];
   send({
     success: (answer) => heard.push(answer),
@@ -541,11 +544,49 @@ test.each(['waits', 'was refused'])(
     expect(await read('a1')).toEqual([expect.objectContaining({ ...values, description: null }), 'end']);
     expect(changes).toContainEqual(expect.objectContaining({ action: 'update', id: 'a1' }));
     expect(await read('a1')).toEqual([expect.objectContaining(expected), 'end']);
-    expect(server.requests - requests).toBe(1);
+    // Colleagues can go on with the record while a refused change waits for the user.
+    expect(server.requests - requests).toBe(what === 'waits' ? 1 : 2);
     await phone.layers.storage.log.tryAgain({ module: 'Accounts', id: 'a1' });
     await phone.layers.push.syncNow();
     expect(await phone.readLog()).toEqual([]);
     expect(server.crm.records.get('Accounts', 'a1')).toMatchObject(expected);
+  },
+);
+
+const rename: Change = (callbacks) =>
+  app.api.records('update', 'Accounts', { id: 'a1', name: 'Own' }, {}, callbacks);
+const star: Change = (callbacks) => app.api.favorite('Accounts', 'a1', true, callbacks);
+
+test.each<[what: string, change: Change, own: Attributes, theirs: Attributes, isSent: boolean]>([
+  ['name', rename, { name: 'Own' }, { description: 'theirs' }, true],
+  [
+    'name, which they have changed, too,',
+    rename,
+    { name: 'Own' },
+    { name: 'Theirs', description: 'x' },
+    false,
+  ],
+  ['star', star, { my_favorite: 1 }, { name: 'Theirs' }, true],
+])(
+  'what colleagues change is shown although the server has refused a new %s',
+  async (...[_what, change, own, theirs, isSent]) => {
+    await read('a1');
+    setOnline(false);
+    await ask(change);
+    setOnline(true);
+    server.fault = { in: 0, fault: { status: 403 } };
+    await phone.layers.push.syncNow().catch(() => {});
+    server.fault = undefined;
+    await server.act('PUT Accounts/a1', theirs);
+    await read('a1');
+    const news = changes.length;
+    expect(await read('a1')).toEqual([expect.objectContaining({ ...theirs, ...own }), 'end']);
+    expect(await phone.readLog()).toHaveLength(1);
+    if (isSent) expect(changes).toHaveLength(news);
+    await phone.layers.storage.log.tryAgain({ module: 'Accounts', id: 'a1' });
+    await phone.layers.push.syncNow();
+    expect(await phone.readLog()).toHaveLength(isSent ? 0 : 1);
+    expect(server.crm.records.get('Accounts', 'a1')).toMatchObject(theirs);
   },
 );
 

@@ -110,9 +110,13 @@ export class RecordReads {
     return records.read(module, id);
   }
 
-  /** If the device has the whole record, the server has nothing to add to the user's unsent changes. */
+  /**
+   * If the device has the whole record, the server has nothing to add to the user's changes, which it gets soon. After it has refused
+   * one, that can wait for weeks, while colleagues go on with the record.
+   */
   async #isNewerHere(place: RecordPlace, record: StoredRecord): Promise<boolean> {
-    return isWhole(record) && (await this.#isUnsent(place));
+    if (!isWhole(record) || !(await this.#isUnsent(place))) return false;
+    return !record.date_modified || !(await this.#storage.log.hasFailed(place.id));
   }
 
   async #isUnsent({ id }: RecordPlace): Promise<boolean> {

@@ -154,6 +154,11 @@ export function isServerFault(row: LogRow): boolean {
   return isFailed(row) && Number(row._tx_error) >= 500;
 }
 
+/** Whether a change only says what the record is to this user, and nothing about the record itself. */
+export function isMark({ _tx_action: action }: LogRow): boolean {
+  return action === SyncActions.FAVORITE || action === SyncActions.FOLLOW;
+}
+
 export function isLinkRow(row: LogRow): row is LinkRow {
   return row._tx_action === SyncActions.LINK || row._tx_action === SyncActions.UNLINK;
 }

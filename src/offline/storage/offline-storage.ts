@@ -268,12 +268,17 @@ export interface ChangeLog {
   list(): Promise<LogRow[]>;
   /** A page for the user, with what the changes are about: failed ones first, then the newest. */
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
-  /** Returns the ids of the records whose own values, or the value of one field, wait to be sent. */
+  /**
+   * Returns the ids of the records whose own values, or the value of one field, wait to be sent. Whether the user has marked a
+   * record is no value of it.
+   */
   findUnsent(ids: string[], field?: string): Promise<Set<string>>;
   /** Call it before the server is asked for a list or record. */
   watchOwn(): OwnChanges;
   /** Whether changes of parts wait to be sent: the line items of a quote or deal. */
   hasUnsentParts(record: RecordReference): Promise<boolean>;
+  /** Whether the server has refused a change of the record, so that it waits for the user. */
+  hasFailed(id: string): Promise<boolean>;
   /** Names of the waiting values of the row's record that somebody else has changed, too. */
   findConflicts(row: LogRow, server: Attributes): Promise<string[]>;
   /** The waiting changes of a record's file fields. */

@@ -1,4 +1,4 @@
-import { compact, find, groupBy, map, partition, pickBy, uniq } from 'lodash-es';
+import { compact, find, groupBy, map, partition, pickBy, reject, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
@@ -7,6 +7,7 @@ import {
   type FieldChanges,
   isFailed,
   isLinkRow,
+  isMark,
   type LogRow,
   listIds,
   noteVersion,
@@ -117,7 +118,9 @@ export class SqlChangeLog implements ChangeLog {
 
   findUnsent(ids: string[], field?: string): Promise<Set<string>> {
     return this.#session.run(async () => {
-      const waiting = await WaitingChanges.of(this.#session, ids);
+      const { model } = this.#session;
+      const { rows } = await WaitingChanges.of(this.#session, ids);
+      const waiting = new WaitingChanges(model, reject(rows, isMark));
       const isUnsent = (columns: Set<string>) => (field ? columns.has(field) : columns.size > 0);
       return new Set(ids.filter((id) => isUnsent(waiting.columnsOf(id))));
     });
@@ -126,8 +129,12 @@ export class SqlChangeLog implements ChangeLog {
   hasUnsentParts({ module, id }: RecordReference): Promise<boolean> {
     return this.#session.run(async () => {
       const [, ...parts] = await listParts(this.#session, module, id);
-      return parts.length > 0 && (await WaitingChanges.of(this.#session, parts)).rows.length > 0;
+      return parts.length > 0 && !(await WaitingChanges.of(this.#session, parts)).rows.every(isMark);
     });
+  }
+
+  hasFailed(id: string): Promise<boolean> {
+    return this.#session.run(async () => (await WaitingChanges.of(this.#session, [id])).hasFailed(id));
   }
 
   findConflicts({ _tx_bean_module: module, _tx_bean_id: id }: LogRow, server: Attributes): Promise<string[]> {

@@ -51,6 +51,11 @@ export class LogUpdate {
     this.#ended.push(...rows);
   }
 
+  /** Whether there is anything to write. */
+  get hasNews(): boolean {
+    return this.#statements.length > 0;
+  }
+
   /** Replaces a row without moving it. */
   change(row: LogRow): void {
     this.waiting = this.waiting.with(row);

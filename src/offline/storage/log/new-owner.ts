@@ -4,6 +4,7 @@ import { OWNER_FIELDS } from '../../../framework/records/assigned-user';
 import {
   type FieldChanges,
   isLinkRow,
+  isMark,
   keepFields,
   type LogRow,
   NO_PLACE,
@@ -34,9 +35,7 @@ export function isHandover(row: LogRow): boolean {
 
 /** Whether the user has to be able to edit the record until the change is sent, or corrected after a refusal. */
 export function needsRight(row: LogRow, id: string): boolean {
-  const { _tx_action: action, _tx_error } = row;
-  const isMark = action === SyncActions.FAVORITE || action === SyncActions.FOLLOW;
   // Who gives away a record that was opened from the list of another one doesn't change that one.
   const isOfRecord = isHandover(row) ? row._tx_bean_id === id : isAbout(row, id);
-  return isOfRecord && !isMark && _tx_error !== NO_PLACE;
+  return isOfRecord && !isMark(row) && row._tx_error !== NO_PLACE;
 }

@@ -77,6 +77,11 @@ export class WaitingChanges {
       .find((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isFailed(row));
   }
 
+  /** Whether the server has refused a change of the record, so that it waits for the user. */
+  hasFailed(id: string): boolean {
+    return this.rows.some((row) => isAbout(row, id) && isFailed(row));
+  }
+
   /** The columns of a record whose values aren't sent yet. */
   columnsOf(id: string): Set<string> {
     const rows = this.rows.filter((row) => isAbout(row, id));
