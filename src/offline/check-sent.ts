@@ -1,11 +1,12 @@
-import { compact, uniq } from 'lodash-es';
+import { compact, groupBy, keyBy, map, uniqBy } from 'lodash-es';
 import { nameInSentence } from '../app/utils/names-in-sentences';
 import { app } from '../framework/app';
-import type { FieldDefinition } from '../framework/metadata/metadata-types';
 import type { Attributes } from '../framework/records/model';
+import { OWNERS } from '../framework/records/parts';
 import { sendWaitingChanges } from './send-waiting-changes';
-import type { RecordReference } from './sql/log-row';
+import type { LogRow, RecordReference } from './sql/log-row';
 import { NO_LIMIT } from './sql/statement';
+import type { OfflineStorage } from './storage/offline-storage';
 
 /* The server makes PDFs, letters and envelopes from what it has. The screen also shows changes that wait on the phone, or that
    the server has refused. Ask here before such a request: the user learns which record isn't complete there. */
@@ -47,51 +48,95 @@ async function check(find: () => Promise<string | undefined>, label: string): Pr
   const name = await find();
   if (!name) return true;
   const messages = app.lang.get(label, undefined, { name });
-  app.alert.show(KEY, { level: 'warning', messages, autoClose: true, forceUpdate: true });
+  // The server may have refused them. There, the user can correct them or take them back.
+  const link = { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline/TxLog' };
+  app.alert.show(KEY, { level: 'warning', messages, link, autoClose: true, forceUpdate: true });
   return false;
 }
 
 async function findUnsent(records: Subject[], field?: string): Promise<string | undefined> {
-  const { log, records: stored } = app.offline?.storage ?? {};
-  if (!log) return undefined;
-  const find = async () => {
-    const waiting = field ? [] : await log.list();
-    // Usually, nothing waits, and a letter can be for thousands of records.
-    const hasCustomers = waiting.some(({ _tx_bean_module }) => CUSTOMERS.includes(_tx_bean_module));
-    const customers = hasCustomers ? (await Promise.all(records.map(listCustomers))).flat() : [];
-    const subjects = [...records, ...customers];
-    const unsent = await log.findUnsent(uniq(compact(subjects.map(({ id }) => id))), field);
-    for (const subject of subjects) {
-      const { module, id } = subject;
-      const hasParts = !field && records.includes(subject);
-      const isUnsent = id && (unsent.has(id) || (hasParts && (await log.hasUnsentParts({ module, id }))));
-      if (isUnsent) return nameInSentence(app.data.createBean(module, await stored?.read(module, id)));
-    }
+  const { storage } = app.offline ?? {};
+  if (!storage) return undefined;
+  try {
+    const found = await findSubject(storage, records, field);
+    if (!found) return undefined;
+    const { module, id = '' } = found;
+    return nameInSentence(app.data.createBean(module, await storage.records.read(module, id)));
+  } catch {
+    // Without the database, nothing can be sent from it either, and the server has the latest version.
     return undefined;
-  };
-  // Without the database, nothing can be sent from it either, and the server has the latest version.
-  return find().catch(() => undefined);
+  }
 }
 
-/**
- * The customers that the server can name in a document about a record: those in its fields, and its contacts. An account has too
- * many of these for a letter.
- */
-async function listCustomers({ module, id, attributes }: Subject): Promise<RecordReference[]> {
-  const stored = app.offline?.storage?.records;
-  if (!id || !stored) return [];
-  const record = app.data.createBean(module, { ...(await stored.read(module, id)), ...attributes });
-  const fields = [...record.fieldsOfType('relate'), ...record.fieldsOfType('parent')];
-  const named = fields.map(({ module: target, type_name = '', id_name = '' }) => ({
-    module: String(target ?? record.get(type_name)),
-    id: String(record.get(id_name) ?? ''),
-  }));
-  const hasContacts = ({ name }: FieldDefinition) =>
-    app.data.getRelatedModule(module, name) === 'Contacts' && stored.isKept(module, name);
-  const links = module === 'Accounts' ? [] : record.fieldsOfType('link').filter(hasContacts);
-  const contacts = await Promise.all(
-    links.map(({ name }) => stored.listRelated({ module, id, link: name }, { max_num: NO_LIMIT })),
-  );
-  const linked = contacts.flat().map((contact) => ({ module: 'Contacts', id: contact.id }));
-  return [...named, ...linked].filter((each) => each.id && CUSTOMERS.includes(each.module));
+async function findSubject(
+  storage: OfflineStorage,
+  records: Subject[],
+  field?: string,
+): Promise<Subject | undefined> {
+  const { log } = storage;
+  const unsent = await log.findUnsent(compact(map(records, 'id')), field);
+  const own = records.find(({ id = '' }) => unsent.has(id));
+  if (own || field) return own;
+  // Usually, little waits, and a letter can be for thousands of records.
+  const waiting = await log.list();
+  if (waiting.some(({ _tx_bean_module }) => OWNERS[_tx_bean_module])) {
+    for (const { module, id } of records)
+      if (id && (await log.hasUnsentParts({ module, id }))) return { module, id };
+  }
+  return findCustomer(storage, records, waiting);
+}
+
+/** A customer with waiting changes whom the server can name in a document about one of the records. */
+async function findCustomer(
+  storage: OfflineStorage,
+  records: Subject[],
+  waiting: LogRow[],
+): Promise<RecordReference | undefined> {
+  const changed = waiting.flatMap((row) => [
+    { module: row._tx_bean_module, id: row._tx_bean_id },
+    { module: row._tx_related_module ?? '', id: row._tx_related_id ?? '' },
+  ]);
+  const customers = uniqBy(changed, 'id').filter(({ module }) => CUSTOMERS.includes(module));
+  const unsent = await storage.log.findUnsent(map(customers, 'id'));
+  const subjects = Object.entries(groupBy(records, 'module'));
+  for (const customer of customers.filter(({ id }) => unsent.has(id))) {
+    for (const subject of subjects)
+      if ((await isNamed(storage, customer, ...subject)) || (await isContact(storage, customer, ...subject)))
+        return customer;
+  }
+  return undefined;
+}
+
+/** Whether a field of the records names the customer. A list has only some of their fields. */
+async function isNamed(
+  { records: stored }: OfflineStorage,
+  customer: RecordReference,
+  module: string,
+  records: Subject[],
+): Promise<boolean> {
+  const model = app.data.createBean(module);
+  const names = map([...model.fieldsOfType('relate'), ...model.fieldsOfType('parent')], 'id_name');
+  const ids = compact(map(records, 'id'));
+  const copies = stored.isKept(module) ? keyBy(await stored.readRecordsByIds(module, ids), 'id') : {};
+  return records.some(({ id = '', attributes }) => {
+    const values: Attributes = { ...copies[id], ...attributes };
+    return compact(names).some((name) => values[name] === customer.id);
+  });
+}
+
+/** Whether the customer is a contact of the records. An account has too many of these for a letter. */
+async function isContact(
+  { records: stored }: OfflineStorage,
+  customer: RecordReference,
+  module: string,
+  records: Subject[],
+): Promise<boolean> {
+  if (customer.module !== 'Contacts' || module === 'Accounts') return false;
+  const ids = map(records, 'id');
+  for (const { name: link } of app.data.createBean('Contacts').fieldsOfType('link')) {
+    if (app.data.getRelatedModule('Contacts', link) !== module || !stored.isKept('Contacts', link)) continue;
+    const linked = await stored.listRelated({ ...customer, link }, { max_num: NO_LIMIT });
+    if (linked.some(({ id }) => ids.includes(id))) return true;
+  }
+  return false;
 }
