@@ -269,10 +269,10 @@ export interface ChangeLog {
   /** A page for the user, with what the changes are about: failed ones first, then the newest. */
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /**
-   * Returns the ids of the records whose own values, or the value of one field, wait to be sent. Whether the user has marked a
-   * record is no value of it.
+   * Returns the records whose own values, or the value of one field, wait to be sent, with the names of the changed fields.
+   * Whether the user has marked a record is no value of it.
    */
-  findUnsent(ids: string[], field?: string): Promise<Set<string>>;
+  findUnsent(ids: string[], field?: string): Promise<Map<string, Set<string>>>;
   /** Call it before the server is asked for a list or record. */
   watchOwn(): OwnChanges;
   /** Whether changes of parts wait to be sent: the line items of a quote or deal. */

@@ -116,13 +116,13 @@ export class SqlChangeLog implements ChangeLog {
     return new SqlOwnChanges(this.#session);
   }
 
-  findUnsent(ids: string[], field?: string): Promise<Set<string>> {
+  findUnsent(ids: string[], field?: string): Promise<Map<string, Set<string>>> {
     return this.#session.run(async () => {
       const { model } = this.#session;
       const { rows } = await WaitingChanges.of(this.#session, ids);
       const waiting = new WaitingChanges(model, reject(rows, isMark));
-      const isUnsent = (columns: Set<string>) => (field ? columns.has(field) : columns.size > 0);
-      return new Set(ids.filter((id) => isUnsent(waiting.columnsOf(id))));
+      const unsent = ids.map((id) => [id, waiting.columnsOf(id)] as const);
+      return new Map(unsent.filter(([, columns]) => (field ? columns.has(field) : columns.size)));
     });
   }
 

@@ -83,22 +83,27 @@ test('leaves out what a colleague has deleted from a list that still shows it, b
 
 test('also has the changes that the server lacks, as the list shows them', async () => {
   const network = startApp();
-  const log = { findUnsent: async () => new Set(['o2']) };
-  const storage = { log, records: { read: async () => ({ id: 'o2', name: 'Ovens', description: 'Hot' }) } };
+  const log = { findUnsent: async () => new Map([['o2', new Set(['name'])]]) };
+  const storage = { log, records: { read: async () => ({ id: 'o2', name: 'Ovens', next_step: null }) } };
   Object.assign(app, { network: { type: 'wifi' }, overlayManager: { show: vi.fn(), hide: vi.fn() } });
   const openDoc = vi.fn();
   Object.assign(app, { deviceServices: { openDoc }, offline: { storage } });
   onTestFinished(() => void Object.assign(app, { offline: undefined }));
   const module = 'Opportunities';
-  const list = { module, displayFields: [{ name: 'name' }], getFullFieldList: () => [], trigger: vi.fn() };
+  const list = {
+    module,
+    displayFields: [{ name: 'name' }, { name: 'next_step' }],
+    getFullFieldList: () => [],
+    trigger: vi.fn(),
+  };
   const selected = app.data.createBeanCollection(module, [{ id: 'o1' }, { id: 'o2' }]);
   selected.fields = ['id'];
   const end = exportSelected(list as unknown as InnerListView, selected);
-  const records = ['o1', 'o2'].map((id) => ({ id, name: 'Signs' }));
+  const records = ['o1', 'o2'].map((id) => ({ id, name: 'Signs', next_step: 'Call' }));
   await network.answer('Opportunities?', { records, next_offset: -1 });
   await end;
   const [[[document]]] = openDoc.mock.calls as [[[{ 'Export Document': { fsEntry: Blob } }]]];
-  expect(await document['Export Document'].fsEntry.text()).toContain('"Signs"\n"Ovens"\n');
+  expect(await document['Export Document'].fsEntry.text()).toContain('"Signs","Call"\n"Ovens","Call"\n');
 });
 
 test('keeps the selection if the phone has no space for the table', async () => {

@@ -26,9 +26,11 @@ export async function fetchFromServer(
 async function enterWaitingChanges(collection: BeanCollection): Promise<void> {
   const { log, records } = app.offline?.storage ?? {};
   const unsent = await log?.findUnsent(collection.models.flatMap(({ id }) => id ?? []));
-  for (const id of unsent ?? []) {
+  for (const [id, changed] of unsent ?? []) {
     const record = collection.get(id);
-    record?.set(pick(await records?.read(collection.module, id), Object.keys(record.attributes)));
+    // In the other fields, the phone can have an older version, or none.
+    const names = Object.keys(record?.attributes ?? {}).filter((name) => changed.has(name));
+    record?.set(pick(await records?.read(collection.module, id), names));
   }
 }
 
