@@ -7,13 +7,13 @@ import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
 import { deepCopy } from '../../framework/utils';
 import { closeKeyboard } from '../device/close-keyboard';
-import { logProd } from '../logger';
+import { logError, logProd } from '../logger';
 import { isStepBack, NavigationInitiator } from '../navigation/navigation-initiator';
 import { untilPainted } from '../utils/page';
 import { goOnAfterSave, type SavedRecord } from './after-save';
 import { loadCallScreen } from './call-logging';
 import type { HeaderConfig } from './header-config';
-import { loadLayouts } from './layout-loading';
+import { loadLayouts, reloadLayouts } from './layout-loading';
 import { type CleanOptions, type DisposeDynamicOptions, LayoutManager } from './layout-manager';
 import { askWhetherToLeave } from './leave-check';
 import { removeListMask, updateListMask } from './list-mask';
@@ -150,7 +150,10 @@ export class TarvoController extends ElementOwner {
   #closeDynamicScreen(): boolean {
     const { manager } = app.navigation;
     this.disposeDynamic();
-    const [layout] = this.layoutManager.getLayouts();
+    const layouts = this.layoutManager.getLayouts();
+    // The user may have changed records in the list that was on top.
+    reloadLayouts(layouts.filter(({ needLoadParams }) => needLoadParams)).catch(logError);
+    const [layout] = layouts;
     // The user has signed in but doesn't continue. There is no screen to return to.
     const isAtStart = layout?.module === 'Login' && app.api.isAuthenticated();
     if (isAtStart && manager.getHistoryLength() === 1) manager.exitApp();

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { invalidateDependents } from '../../app/screens/record-events';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { DashletView } from '../base/dashlet-view';
@@ -112,8 +113,11 @@ test('Back and Up lead from a record to the list behind a bar as the user has le
     // The user may have moved the deal to another bar.
     await answerList();
   }
+  // As after an action in the list, such as deleting a deal.
+  invalidateDependents('Opportunities');
   app.controller.goBack();
   await expect.element(deal).not.toBeInTheDocument();
+  await network.answer('Reports/r1/chart', answer);
   openList();
   await answerList();
   interrupt();
