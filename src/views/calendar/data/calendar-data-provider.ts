@@ -3,7 +3,6 @@ import { mapValues, pickBy } from 'lodash-es';
 import { logError } from '../../../app/logger';
 import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
-import { HttpError } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
 import { isKnown } from '../../../framework/records/known-values';
 import { TarvoBean } from '../../../framework/records/tarvo-bean';
@@ -17,6 +16,7 @@ import { KeptDays } from './kept-days';
 import { LegacyCalendarProvider } from './legacy-calendar-provider';
 import { RequestTracker } from './request-tracker';
 import { ServerCalendarProvider } from './server-calendar-provider';
+import { endUnlessUnreachable } from './unreachable-server';
 
 declare module '../../../framework/app' {
   interface Services {
@@ -223,10 +223,4 @@ export class CalendarDataProvider {
 function isSwitchedOn(module: string): boolean {
   const value = app.settingsStore.getSetting({ store: 'calendar', name: `module:${module}` });
   return value === undefined || Boolean(value);
-}
-
-/** If the server can't be reached, the stored data is used. Other errors are reported to the user. */
-function endUnlessUnreachable(error: unknown): undefined {
-  const isUnreachable = error instanceof HttpError && !error.status && error.textStatus !== 'abort';
-  if (!isUnreachable) throw error;
 }

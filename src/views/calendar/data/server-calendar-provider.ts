@@ -7,6 +7,7 @@ import { membersOf } from '../../../framework/utils/members';
 import { type CalendarActivity, type DateFields, isFoundBy, type Period } from './calendar-activity';
 import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import type { RequestTracker } from './request-tracker';
+import { endUnlessUnreachable } from './unreachable-server';
 import {
   type CalendarGroup,
   mergeCalendars,
@@ -33,10 +34,11 @@ export class ServerCalendarProvider implements CalendarBackEnd {
 
   // Available and visible calendars
 
-  /** Without a connection, the device's stored list of calendars is used until the connection returns. */
+  /** While the server can't be reached, the device's stored list of calendars is used. */
   async loadConfiguration(): Promise<void> {
     const stored = Object.values(this.getLocalCalendars()).flat();
-    if (isOnline() || !stored.length) await this.#readConfiguration();
+    if (!stored.length) await this.#readConfiguration();
+    else if (isOnline()) await this.#readConfiguration().catch(endUnlessUnreachable);
   }
 
   async #readConfiguration(): Promise<void> {
