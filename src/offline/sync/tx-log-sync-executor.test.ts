@@ -1,4 +1,4 @@
-import { mapValues, pick, uniq } from 'lodash-es';
+import { map, mapValues, pick, uniq } from 'lodash-es';
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { changeField, removeField, removeModule } from '../../../server/control/company-changes';
 import { app } from '../../framework/app';
@@ -136,15 +136,24 @@ test('the time of the last synchronization is that of an answer of the CRM', asy
   expect(phone.layers.syncManager.lastSyncTs).toBe(Date.now());
 });
 
-test('a full device says so, and not that the server lacks the changes', async () => {
+test('a full device sends each change once, and says that it is full, not that the server lacks them', async () => {
   const failures: string[] = [];
   app.events.on('offline:failure', ({ code }) => failures.push(code));
-  await rename('a1', 'Mill');
+  const ids = ['a1', 'a2', 'a3'];
+  for (const id of ids) {
+    await rename(id, 'Mill');
+    await server.act(`PUT Accounts/${id}`, { description: 'flour '.repeat(10_000) });
+  }
   await phone.setFull(true);
-  await server.act('PUT Accounts/a1', { description: 'flour '.repeat(10_000) });
   await sync();
-  expect(server.crm.records.get('Accounts', 'a1').name).toBe('Mill');
+  await sync();
+  expect(ids.map((id) => server.crm.records.get('Accounts', id).name)).toEqual(['Mill', 'Mill', 'Mill']);
   expect(uniq(failures)).toEqual(['out_of_space']);
+  const [first = ''] = map(await phone.readLog(), '_tx_uid');
+  await phone.setFull(false);
+  expect(await phone.layers.push.undo(first)).toBe(false);
+  await sync();
+  expect([await listWaiting(), listSent().length]).toEqual([[], ids.length]);
 });
 
 test('a change that the user may no longer make does not delay the others', async () => {

@@ -5,6 +5,7 @@ import { createFailure } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import { isFailed, type LogRow, lacksFormerValues } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
+import { OfflineError } from '../storage/offline-error';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 import { announceLoss, announceOutcome } from './announcements';
@@ -29,6 +30,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
   readonly #sender: ChangeSender;
   readonly #judge: AnswerJudge;
   readonly questions: ConflictQuestions;
+  /** Answers to changes that the server has accepted, but that the full device couldn't store yet, by the id of the change. */
+  readonly #unstored = new Map<string, { row: LogRow; outcome: PushOutcome }>();
   #isStopped = false;
 
   constructor(options: ExecutorOptions, storage: OfflineStorage, server: ServerCalls) {
@@ -57,7 +60,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   protected async run(): Promise<boolean> {
     this.#isStopped = false;
     /** Changes that failed in this run, and are skipped until the next one. */
-    const left = new Set<string>();
+    const left = await this.#storeAnswers();
     /** Changes that met a newer version of their record in this run, and were sent again on top of it. */
     const renewed = new Set<string>();
     let hasServerAnswered = false;
@@ -71,16 +74,36 @@ export class TxLogSyncExecutor extends SyncExecutor {
       // This only asks for the former values.
       if (!lacksFormerValues(row)) await this.#storage.log.noteAttempt(row);
       const { outcome, error } = await this.#judge.judge(row, this.#sender.send(row, record), record);
-      await this.#settle(row, outcome);
+      const isStored = await this.#settleOrKeep(row, outcome);
       if (endsRun(outcome)) throw error;
       const isUnsent = ['unanswered', 'resting', 'unreadable'].includes(outcome.kind);
       hasServerAnswered ||= !isUnsent;
       // The record changes on the server faster than this change can be sent.
       const isRepeated = outcome.kind === 'conflict' && renewed.has(row._tx_uid);
-      if (isRepeated || isUnsent) left.add(row._tx_uid);
+      if (isRepeated || isUnsent || !isStored) left.add(row._tx_uid);
       if (outcome.kind === 'conflict') renewed.add(row._tx_uid);
     }
     return hasServerAnswered;
+  }
+
+  /** Tries again to store the answers for which there was no space. Returns the changes that still lack theirs. */
+  async #storeAnswers(): Promise<Set<string>> {
+    for (const { row, outcome } of this.#unstored.values())
+      if (!(await this.#settleOrKeep(row, outcome))) break;
+    return new Set(this.#unstored.keys());
+  }
+
+  /** Returns false if the device is full. The other changes can be sent all the same, and need no space after that. */
+  async #settleOrKeep(row: LogRow, outcome: PushOutcome): Promise<boolean> {
+    try {
+      await this.#settle(row, outcome);
+      this.#unstored.delete(row._tx_uid);
+      return true;
+    } catch (error) {
+      if (error !== OfflineError.OutOfSpaceError) throw error;
+      if (outcome.kind === 'accepted') this.#unstored.set(row._tx_uid, { row, outcome });
+      return false;
+    }
   }
 
   /**
@@ -102,7 +125,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
     // Users who have chosen to work offline don't want any requests.
     if (row._tx_sent && !isOnline()) throw createFailure(0);
     const askedAt = copies.changeCount;
-    const { outcome, record } = row._tx_sent ? await this.#arrivals.look(row) : {};
+    const known: Awaited<ReturnType<Arrivals['look']>> | undefined = this.#unstored.get(txId);
+    const { outcome, record } = known ?? (row._tx_sent ? await this.#arrivals.look(row) : {});
     if (outcome) {
       await this.#settle(row, outcome);
       return false;
