@@ -92,6 +92,30 @@ test('while the server refuses everything, the device keeps its records and take
   expect(server.crm.records.get('Accounts', 'a1').name).toBe('Mill');
 });
 
+test('a change waits for the server, but not long if that has been silent before', async () => {
+  const rename = (name: string) =>
+    ask((callbacks) => app.api.records('update', 'Accounts', { id: 'a1', name }, {}, callbacks));
+  await read('a1');
+  server.isHolding = true;
+  const first = await rename('Mill');
+  await vi.advanceTimersByTimeAsync(12_000);
+  await settle();
+  expect(first).toEqual([]);
+  server.release();
+  await settle();
+  expect(first).toEqual([expect.objectContaining({ name: 'Mill' }), 'end']);
+
+  server.isHolding = true;
+  await read('a1');
+  const second = await rename('Quay');
+  await vi.advanceTimersByTimeAsync(12_000);
+  await settle();
+  expect(second).toEqual([expect.objectContaining({ name: 'Quay' }), 'end']);
+  server.release();
+  await phone.exchange();
+  expect([server.crm.records.get('Accounts', 'a1').name, await phone.readLog()]).toEqual(['Quay', []]);
+});
+
 test('a full device shows the record as the server has it, or else its own version', async () => {
   const { debug } = app.config.offline;
   onTestFinished(() => void Object.assign(debug, { outOfSpace: false }));

@@ -23,6 +23,10 @@ export interface RecordsPlace {
 /** Sends a small request to the server, for example for its time. */
 export type Ping = (action: string, callbacks: RequestCallbacks) => RequestHandle;
 
+/** In milliseconds: how long the server may be silent before the device takes over a change, and how long it always has for that. */
+const LONGEST_SILENCE = 10_000;
+const SHORTEST_WAIT = 5000;
+
 /** Sends requests to the server for all parts of offline mode. */
 export class ServerCalls {
   readonly #server: RecordRequests;
@@ -33,6 +37,8 @@ export class ServerCalls {
   /** The server's refusal to answer anything at all, until it answers again. */
   #refusal?: HttpError;
   #isClosed = false;
+  /** When the first request was sent after the last answer. */
+  #silentSince?: number;
   /** How often the server has answered so far. */
   answers = 0;
 
@@ -58,6 +64,21 @@ export class ServerCalls {
         error.isServerClosed = await this.#isClosedToUser();
       throw error;
     }
+  }
+
+  /**
+   * Does the same for a change that the device can take over. Gives up early if the server hasn't answered earlier requests
+   * either: some networks are connected, but lead nowhere.
+   */
+  async askWhileHeard(send: Send, signal: AbortSignal): Promise<unknown> {
+    const since = this.#silentSince;
+    if (since === undefined) return this.ask(send, signal);
+    const limit = new AbortController();
+    const giveUp = () => limit.abort();
+    signal.addEventListener('abort', giveUp);
+    const patience = Math.max(SHORTEST_WAIT, since + LONGEST_SILENCE - performance.now());
+    const timer = setTimeout(() => since === this.#silentSince && giveUp(), patience);
+    return this.ask(send, limit.signal).finally(() => clearTimeout(timer));
   }
 
   /** The server refuses everything, for example because its licence has ended. */
@@ -117,11 +138,17 @@ export class ServerCalls {
     for (const end of this.#waiting) end(OfflineError.OfflineDisabledError);
   }
 
+  #noteAnswer(): void {
+    this.answers += 1;
+    this.#silentSince = undefined;
+  }
+
   async #wait<Answer>(
     send: (callbacks: RequestCallbacks) => RequestHandle,
     signal?: AbortSignal,
   ): Promise<Answer> {
     if (this.#isClosed) throw OfflineError.OfflineDisabledError;
+    this.#silentSince ??= performance.now();
     let end = (_error: OfflineError) => {};
     try {
       return await new Promise<Answer>((resolve, reject) => {
@@ -129,11 +156,11 @@ export class ServerCalls {
         this.#waiting.add(end);
         // The caller knows the type of the answer.
         const success = (answer: unknown) => {
-          this.answers += 1;
+          this.#noteAnswer();
           resolve(answer as Answer);
         };
         const error = (failure: HttpError) => {
-          if (failure.isFromCrm) this.answers += 1;
+          if (failure.isFromCrm) this.#noteAnswer();
           reject(failure);
         };
         // Settle the promise even if the request ends without a result.

@@ -49,7 +49,7 @@ export class WriteQueue {
       if (request.aborted) return undefined;
       if (!(await this.#canBeSent(write))) return this.#writeHere(write);
       try {
-        return await this.#send(request, write);
+        return await this.#send(request, write, 'askWhileHeard');
       } catch (error) {
         if (request.aborted || !isConnectivityError(error)) throw error;
         // Store the change first: reporting an expired sign-in ends the session, which would stop the write too.
@@ -72,8 +72,8 @@ export class WriteQueue {
     });
   }
 
-  async #send(request: DeviceRequest, write: Write): Promise<void> {
-    const answer = await this.#server.ask(
+  async #send(request: DeviceRequest, write: Write, ask: 'ask' | 'askWhileHeard' = 'ask'): Promise<void> {
+    const answer = await this.#server[ask](
       (server, callbacks) => write.send(server, callbacks),
       request.signal,
     );
