@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { readSetting, removeSettings } from '../../app/stores/general-settings';
+import { untilIdle } from '../../app/utils/page';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { logout } from '../../login/logout';
@@ -157,6 +158,34 @@ test('text is written while the phone still copies a photo', async () => {
   type('last_name', 'Albatross');
   await choosePicture();
   await expect.poll(readDevice).toContain('portrait.');
+});
+
+test('a draft whose photo the phone reads slowly waits in its form', async () => {
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await choosePicture();
+  await expect.poll(() => files.size).toBe(1);
+  await pause();
+  const { getFile } = fileStore;
+  let readOn = () => {};
+  const slowly = new Promise<void>((resolve) => {
+    readOn = resolve;
+  });
+  vi.spyOn(fileStore, 'getFile').mockImplementationOnce((file) => slowly.then(() => getFile(file)));
+  await restart('max', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+    const start = app.drafts?.comeBack().catch(() => {});
+    await untilIdle();
+    vi.advanceTimersByTime(5000);
+    vi.useRealTimers();
+    await start;
+  });
+  expect(getAddress()).not.toContain('create');
+  readOn();
+  await expect.poll(() => app.drafts?.getAll('max').size).toBe(1);
+  const { form, record } = await openForm('Contacts/create');
+  expect(record.get('last_name')).toBe('Albatross');
+  expect(form.getChosenFile('picture')).toBeDefined();
 });
 
 test('the text of a deleted record returns until the user has closed it', async () => {

@@ -44,7 +44,7 @@ export class FormDrafts extends PerUser<KeptDraft> {
   /** The latest user who has had a form. Their screens return by themselves until somebody else signs in, or the app is closed. */
   #user?: string;
   /** What the device has of a user. */
-  #former?: { user: string; drafts: Promise<Map<string, KeptDraft>>; isRead?: boolean };
+  #former?: { user: string; reading?: Promise<void>; isRead?: boolean };
   #writes = 0;
   readonly #alerts = new Map<string, KeptDraft[]>();
 
@@ -178,26 +178,32 @@ export class FormDrafts extends PerUser<KeptDraft> {
     return this.#former?.user === describeUser() && Boolean(this.#former.isRead);
   }
 
+  /** If a large file takes too long, the drafts come back later: each waits for its form. */
+  async #read(store: DraftStore): Promise<void> {
+    const user = describeUser();
+    if (this.#former?.user !== user) {
+      this.#former = { user };
+      this.#former.reading = this.#bringBack(store, this.#former);
+    }
+    if (this.#former.reading) await answerInTime(this.#former.reading);
+  }
+
   /**
    * Brings back what the device has of the user, once: what they have saved or discarded since must not return. What is still
    * in memory is newer.
    */
-  async #read(store: DraftStore): Promise<void> {
-    const [user, id] = [describeUser(), app.user.get('id')];
-    if (this.#former?.user !== user) this.#former = { user, drafts: answerInTime(store.read(user)) };
-    const former = this.#former;
+  async #bringBack(store: DraftStore, former: { user: string; isRead?: boolean }): Promise<void> {
+    const id = app.user.get('id');
     try {
-      const drafts = await former.drafts;
+      const drafts = await store.read(former.user);
       // The user can also have signed out.
-      if (former.isRead || former !== this.#former) return;
+      if (former !== this.#former) return;
       former.isRead = true;
       for (const [screen, draft] of drafts) {
         if (!this.has(id, screen)) this.keep(id, screen, draft);
       }
       // The phone can have closed the app before it had stored this.
       if (drafts.size) writeSettings({ hasDrafts: true });
-      // They can have large files, which shouldn't stay in memory after their end.
-      drafts.clear();
     } catch (error) {
       if (former === this.#former) this.#former = undefined;
       throw error;
@@ -207,7 +213,7 @@ export class FormDrafts extends PerUser<KeptDraft> {
   /** The user has signed out. */
   async clear(userId: string | undefined): Promise<void> {
     const user = describeUser(userId);
-    this.#former = { user, drafts: Promise.resolve(new Map()), isRead: true };
+    this.#former = { user, isRead: true };
     this.takeAll(userId, () => true);
     if (this.#store) await this.#replace(this.#store, user, new Map()).catch(logError);
   }
