@@ -2,7 +2,7 @@ import { isArray, isObject, isPlainObject, omit, partition } from 'lodash-es';
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
-import type { KeptDraft } from './drafts';
+import type { Draft, KeptDraft } from './drafts';
 import { getFileId, setFileId } from './file-ids';
 
 /** Stands for a file in the text of a draft. */
@@ -20,6 +20,9 @@ const SECRET_TYPES = ['password', 'encrypt'];
 
 /** Stands for a file that the device doesn't have. */
 const LOST = {};
+
+/** What the drafts of earlier versions lack. */
+const ADDED: Pick<Draft, 'sentParts'> = { sentParts: {} };
 
 /** Writes a draft as text. Its files have to be stored apart, under the names in the map. */
 export function toText(draft: KeptDraft): { text: string; files: Map<string, Blob> } {
@@ -52,7 +55,7 @@ export function fromText(text: string, files: Map<string, ArrayBuffer | Blob>): 
     setFileId(file, $file);
     return file;
   });
-  return leaveOutLost(draft);
+  return leaveOutLost({ ...ADDED, ...draft });
 }
 
 function leaveOutLost(draft: KeptDraft): KeptDraft {

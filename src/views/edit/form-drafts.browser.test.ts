@@ -8,7 +8,16 @@ import { logout } from '../../login/logout';
 import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from './edit-view';
 import { getInput, type, writeText } from './test-form';
-import { fileStore, files, limitRequests, pause, readDevice, restart, startOnPhone } from './test-phone';
+import {
+  fileStore,
+  files,
+  limitRequests,
+  makeDraftsOld,
+  pause,
+  readDevice,
+  restart,
+  startOnPhone,
+} from './test-phone';
 import { create, openForm, read, sendAsColleague, waitForForm } from './test-server-form';
 
 let network: FaultyNetwork;
@@ -41,6 +50,7 @@ test('a form returns with its file, the text being typed and that of the screen 
   await pause();
   expect(record.get('description')).toBeFalsy();
 
+  await makeDraftsOld();
   await restart();
   const { record: same } = await waitForForm();
   expect(getAddress()).toBe('#Contacts/create');
