@@ -199,6 +199,12 @@ test('a line item does not keep the price of its former product, but one that th
       return field.onRelatedItemSelected(app.data.createBean('ProductTemplates', product));
   };
   form.unsaved?.begin();
+  const amounts = pick(record.getSnapshot(), 'discount_price', 'likely_case');
+  // A process can lock the price.
+  record.lockedFields = ['discount_price'];
+  await choose('new-0');
+  expect(record.getSnapshot()).toMatchObject(amounts);
+  record.lockedFields = [];
   await choose('new-1');
   expect(record.getSnapshot()).toMatchObject({ discount_price: '', likely_case: '' });
   expect((await form.save()).result).toBe('invalid');

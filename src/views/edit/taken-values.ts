@@ -90,7 +90,7 @@ export class TakenValues {
   ): boolean {
     const record = this.record;
     const known = chosen && populations.every(([source]) => hasAnswerFor(chosen, source)) && chosen;
-    this.#giveBack(idName, populations);
+    this.#giveBack(idName, listOpen(record, populations));
     const values = leaveAmountsToServer(record, populations);
     record.set({ ...reference, ...values, ...(known && this.pick(known, populations)) });
     return Boolean(known);
@@ -224,14 +224,10 @@ function findTotals(record: TarvoBean, names: string[]): string[] {
   return record.getAmountFields().flatMap((field) => (isTotal(field) ? field.name : []));
 }
 
-/**
- * The price that a line item had when it was opened is that of its product. Without a product, somebody has entered it. The
- * server takes care of amounts that the user may not enter.
- */
+/** The price that a line item had when it was opened is that of its product. Without a product, somebody has entered it. */
 function describeInitialAmounts(record: TarvoBean, populations: Population[], idName: string) {
   const targets = record.getSynced(idName) ? populations.flatMap(([, names]) => names) : [];
-  const amounts = record.getAmountFields().flatMap(({ name }) => (targets.includes(name) ? name : []));
-  const names = amounts.filter((name) => app.acl.hasAccessToModel('edit', record, name));
+  const names = record.getAmountFields().flatMap(({ name }) => (targets.includes(name) ? name : []));
   const empty = [...names, ...findTotals(record, names)].map((name) => [name, '']);
   return { values: pick(record.getSynced(), names), before: Object.fromEntries(empty) };
 }
