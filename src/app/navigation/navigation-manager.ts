@@ -303,9 +303,17 @@ export class NavigationManager {
 
   /** The record, dashlet or module of a screen may be gone since the user last saw it. */
   #canBeShown({ url, screenOptions }: ScreenAddress): boolean {
+    return !this.#isForbidden(url) && !findScreenError(screenOptions);
+  }
+
+  #isForbidden(url: string): boolean {
     const path = `${url.replace('#', '/')}/`;
-    const isForbidden = [...this.#forbidden].some((part) => path.includes(`/${part}/`));
-    return !isForbidden && !findScreenError(screenOptions);
+    return [...this.#forbidden].some((part) => path.includes(`/${part}/`));
+  }
+
+  /** Whether the record of the current screen is gone. */
+  isCurrentGone(): boolean {
+    return this.#isForbidden(app.navigation.history.getCurrentUrl());
   }
 
   // For extensions

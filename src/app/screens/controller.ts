@@ -149,9 +149,12 @@ export class TarvoController extends ElementOwner {
   /** Returns true if there is a screen below. */
   #closeDynamicScreen(): boolean {
     const { manager } = app.navigation;
+    const wasList = this.layoutManager.getRootLayout()?.getDefinition().returnsWithBack;
     this.disposeDynamic();
+    // The list behind a tag can include the record below it. The user may have deleted it there ...
+    if (wasList && manager.isCurrentGone()) return false;
     const layouts = this.layoutManager.getLayouts();
-    // The user may have changed records in the list that was on top.
+    // ... or changed others that the screen below depends on.
     reloadLayouts(layouts.filter(({ needLoadParams }) => needLoadParams)).catch(logError);
     const [layout] = layouts;
     // The user has signed in but doesn't continue. There is no screen to return to.

@@ -133,6 +133,17 @@ test('Back and Up lead from a record to the list behind a bar as the user has le
   expect(app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(false);
 });
 
+test('the way back from the list behind a bar leaves out a record that the user has deleted', async () => {
+  const network = startDashlets();
+  await openReport(network, {});
+  await expect.poll(getPlaces).toBe(2);
+  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  await network.answer('Reports/r1/records', { records: [], next_offset: -1 });
+  app.navigation.manager.forbidStep({ modelId: 'a1' });
+  app.controller.goUp();
+  await expect.poll(() => location.hash).toBe('#Accounts');
+});
+
 class FiscalReports extends SavedReportsChartDashlet {
   override getFiscalStartDate(): string {
     return '2020-04-01';
