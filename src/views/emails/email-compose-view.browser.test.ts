@@ -459,6 +459,18 @@ test('a failed request does not mean that the user has no account to send from',
   expect(warn).toHaveBeenCalledOnce();
 });
 
+test('an e-mail has a sender even if the connection is only back when the user sends it', async () => {
+  const form = await answerCase();
+  await network.answer('Cases/c1', { id: 'c1', case_number: 12, name: 'Cold oven' });
+  const accounts = 'Emails/enum/outbound_email_id';
+  await network.answer(accounts, '<h1>Sign in to the Wi-Fi</h1>');
+  form?.model?.set('description_html', 'Yes');
+  form?.save();
+  await network.answer(accounts, { 'mail-sally': 'Sally' });
+  const { body } = await network.next('compose-email');
+  expect(JSON.parse(String(body)).outbound_email_id).toBe('mail-sally');
+});
+
 test.each([404, 500])('nothing can be sent while the server answers %i for the accounts', async (status) => {
   app.controller.navigate('Emails');
   await openForm('Emails', { create: true });

@@ -1,4 +1,4 @@
-import { compact, without } from 'lodash-es';
+import { compact, union, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection } from '../../app/utils/connection';
@@ -460,6 +460,7 @@ export class EmailComposeView extends NotesEditView {
   async #checkBeforeSending(): Promise<SaveStop | undefined> {
     const { model } = this;
     if (!model) return undefined;
+    if (this.way === 'send' && !(await this.#accounts.areReady())) return 'cancelled';
     const { isWaiting, refused } = model.id ? await findWaiting(model) : {};
     if (refused?.length) return this.#refuse('LBL_MOBILE_EMAIL_FILE_REFUSED', { name: refused.join(', ') });
     if (isWaiting) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
@@ -501,8 +502,11 @@ export class EmailComposeView extends NotesEditView {
     return { ...options, apiOptions, endpoint: sendMail, forceAlert: true };
   }
 
+  /** The account may have arrived after the save had begun. */
   override _saveModel(fields: string[]): Promise<undefined> {
-    return this.#delivery.deliver(() => super._saveModel(fields));
+    const isNew = this.isCreate && this.hasAccount && this.model?.has(ACCOUNT);
+    const all = isNew ? union(fields, [ACCOUNT]) : fields;
+    return this.#delivery.deliver(() => super._saveModel(all));
   }
 
   override handleSaveError(outcome: SaveOutcome): void {

@@ -53,6 +53,14 @@ export class SenderAccounts {
     if (this.#check === 'failed' && isOnline()) this.load();
   }
 
+  /** The connection can be back before anybody has noticed, because nothing was sent since. So ask again before sending. */
+  async areReady(): Promise<boolean> {
+    const isChosen = this.#form.model?.get(ACCOUNT);
+    if (isChosen || this.#check !== 'failed' || !isOnline()) return true;
+    await this.load();
+    return this.#check !== 'failed';
+  }
+
   onChoice(): void {
     if (this.#accounts && this.#form.hasAccount) this.#enableSending();
   }
@@ -67,12 +75,12 @@ export class SenderAccounts {
   }
 
   /**
-   * A draft has no sender if the accounts couldn't be loaded before it was saved. It gets the one that a new e-mail starts
-   * with.
+   * An e-mail has no sender if the accounts couldn't be loaded before it was written or saved as a draft. It gets the one that a
+   * new e-mail starts with.
    */
   proposeOne(): void {
-    const { model, isCreate, hasAccount, unsaved } = this.#form;
-    if (!model || isCreate || !hasAccount || model.get(ACCOUNT)) return;
+    const { model, hasAccount, unsaved } = this.#form;
+    if (!model || !hasAccount || model.get(ACCOUNT)) return;
     const account = getDefaultKey('', toChoices(this.#accounts), []);
     if (account) unsaved?.fillIn({ [ACCOUNT]: account });
   }
