@@ -192,14 +192,18 @@ export class NavigationManager {
     const { callback, cutFrom, ...place } = request;
     const { history } = app.navigation;
     const from = history.getCurrentStep();
+    const before = history.getPrevStep();
     const to: StepRecord = { ...place, id: ++this.#lastId, updateUrlOnly };
     const isKept = from && !from.updateUrlOnly && from.stepDef?.trackingEnabled && from.url !== to.url;
     if (from) {
       // If the user comes back, the lists on top of the screen return, too.
       from.openings = app.controller.layoutManager.getOpenings({ withBack: true });
-      const move = { from, to, behind: history.getPrevStep(), isReplacing: !isKept };
+      const move = { from, to, behind: before, isReplacing: !isKept };
       this.#contextRefs = updateContextRefs(this.#contextRefs, move);
       Object.assign(to, this.#contextRefs, { upParentId: findUpParent(move, this.#contextRefs) });
+    } else if (before?.openings?.length) {
+      // The record returns after a sync. The user had opened it from a list without an address.
+      to.upParentId = before.id;
     }
     history.navigate(to, { replaceCurrent: !isKept, cutFrom });
   }

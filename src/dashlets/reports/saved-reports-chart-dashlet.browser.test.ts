@@ -122,12 +122,14 @@ test('Back and Up lead from a record to the list behind a bar as the user has le
   await answerList();
   interrupt();
   await answerList();
-  await openDeal();
-  interrupt();
-  await network.answer('Opportunities/o1', records[0]);
-  app.controller.goBack();
-  await answerList();
-  await expect.element(deal).toBeVisible();
+  for (const leave of ['goBack', 'goUp'] as const) {
+    await openDeal();
+    interrupt();
+    await network.answer('Opportunities/o1', records[0]);
+    app.controller[leave]();
+    await answerList();
+    await expect.element(deal).toBeVisible();
+  }
   app.controller.goBack();
   await expect.element(deal).not.toBeInTheDocument();
   expect(app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(false);
