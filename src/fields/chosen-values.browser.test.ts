@@ -339,6 +339,20 @@ test('keeps tags in order and drops duplicates', async () => {
   await expect.poll(getNames).toEqual(['Big', 'VIP']);
 });
 
+test('opens the records with a tag only while there is a connection', () => {
+  const loadScreen = vi.spyOn(app.controller, 'loadScreen').mockReturnValue([]);
+  vi.spyOn(app.componentRegistry, 'getViewClass').mockReturnValue(TarvoView as never);
+  const field = openField('detail', { name: 'tag', type: 'tag' }, { tag: [{ id: 't1', name: 'VIP' }] });
+  for (const [type, count] of [
+    ['none', 0],
+    ['wifi', 1],
+  ] as const) {
+    Object.assign(app, { network: { type } });
+    field.$('.selectable-item').trigger('click');
+    expect(loadScreen).toHaveBeenCalledTimes(count);
+  }
+});
+
 test('adds more options to the selected ones, and offers only unselected ones', async () => {
   const options = { '': '', a: 'Art', b: 'Books', c: 'Cars' };
   const field = openField('edit', { name: 'likes', type: 'multienum', options }, { likes: '^b^,^a^' });

@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { checkConnection } from '../../app/utils/connection';
 import { normalizeTagFilterDef, type SelectedTag } from '../../app/utils/records';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -54,11 +55,11 @@ export class TagField extends SelectableListField {
     );
   }
 
-  /** Shows the other records with this tag. */
+  /** Shows the other records with this tag. Only the server knows them. */
   override onItemClick(index: number): void {
     const tag = readTags(this.model.get(this.name))[index];
     const view = app.componentRegistry.getViewClass({ baseType: 'list', module: 'Search' });
-    if (this.isEdit || !tag || !view) return;
+    if (this.isEdit || !tag || !view || !checkConnection()) return;
     app.controller.loadScreen({
       view,
       module: 'Search',
