@@ -26,7 +26,7 @@ import { InnerListView } from './views/list/inner-list-view';
 import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
 import { TeamsListView } from './views/list/teams-list-view';
 
-/** The views of the start-up script, which areas add theirs to: base type, class, and the module where one has a class of its own. */
+/** The views of the start-up script. Areas bring their own. */
 const registrations: ViewRegistration[] = [
   { baseType: 'actions-bar', cmp: ActionsBarView },
   { baseType: 'header', cmp: HeaderView },

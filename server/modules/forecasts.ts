@@ -55,7 +55,7 @@ export const forecasts: ModuleDefinition = {
     LBL_FORECAST_DETAILS_NO_DATA: texts('No data', 'Keine Daten'),
     LBL_DASHLET_FORECAST_NOT_SETUP: texts(
       'Forecasts are not set up. Ask your administrator.',
-      'Prognosen sind nicht eingerichtet. Bitte fragen Sie Ihren Administrator.',
+      'Prognosen sind nicht eingerichtet. Bitte fragen Sie Ihre Administration.',
     ),
     LBL_DASHLET_FORECAST_NOT_SETUP_ADMIN: texts(
       'Forecasts are not set up.',

@@ -12,7 +12,7 @@ export const offlineLabels = {
   LBL_OFFLINE_STATUS_CLOSED: 'Der Server lehnt zurzeit alle Anfragen ab',
   LBL_OFFLINE_STATUS_CONNECTING: 'Wird verbunden ...',
   LBL_OFFLINE_STATUS_OFFLINE: 'Keine Verbindung.',
-  LBL_OFFLINE_STATUS_NO_PENDING_TX: 'Keine Änderungen warten',
+  LBL_OFFLINE_STATUS_NO_PENDING_TX: 'Es warten keine Änderungen',
   LBL_OFFLINE_STATUS_PENDING_TX: 'Änderungen warten darauf, gesendet zu werden',
   LBL_OFFLINE_STATUS_SYNC_FAILED: 'Manche Änderungen ließen sich nicht senden',
   LBL_OFFLINE_LAST_SYNC_TS: 'Zuletzt abgeglichen: {{ts}}',

@@ -40,7 +40,7 @@ export const signIn = {
   ERR_MOBILE_INVALID_PASSWORD: 'Das Passwort stimmt nicht.',
   ERR_MOBILE_INVALID_CREDS: 'Benutzername oder Passwort stimmt nicht.',
   ERR_PAGE_WITHOUT_SERVER:
-    'Diese Seite hat noch keinen Server mit {{{brandName}}}. Ein Administrator kann „siteUrl“ in den Einstellungen der Seite angeben.',
+    'Diese Seite hat noch keinen Server mit {{{brandName}}}. Ihre Administration kann „siteUrl“ in den Einstellungen der Seite angeben.',
   ERR_MOBILE_NOT_FOUND_LOGIN: 'Unter dieser Adresse gibt es kein {{{brandName}}} (Fehler {{{code}}}).',
   ERR_MOBILE_SSO_NOT_CONFIGURED:
     'Dieser Server ist nicht für Single Sign-on eingerichtet. Schalten Sie es aus, oder fragen Sie Ihre Administration.',

@@ -65,8 +65,8 @@ export function findUpParent({ from, behind, to, isReplacing }: Move, refs: Cont
 }
 
 /**
- * A dashboard only counts as a list if the user opens something from one of its list dashlets. Every screen counts while a list lies
- * on top of it, which returns together with the screen.
+ * A dashboard only counts as a list if the user opens something from one of its list dashlets. Every screen counts while a list
+ * lies on top of it, which returns together with the screen.
  */
 function isListStep(from: StepRecord, to: StepRecord): boolean {
   const isDashletList = to.initiator === DASHLET_LIST && isStep(from, STEPS_WITH_DASHLET_LISTS);

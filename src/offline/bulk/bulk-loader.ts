@@ -113,7 +113,7 @@ export class BulkLoader {
     if (bucket.modules.length) this.#download.enqueue(bucket);
   }
 
-  /** Adds modules that the user had downloaded, but not with all there is. Those that others refer to are in the queue already. */
+  /** Adds modules that the user had downloaded only in part. Those that others refer to are in the queue already. */
   #addOpened(opened: string[]): void {
     const others = difference(opened, listModules(this.#download.state.queue), getReferenceModules());
     const bucket = createBucket('complete', (module) => others.includes(module));

@@ -111,8 +111,8 @@ export class RecordReads {
   }
 
   /**
-   * If the device has the whole record, the server has nothing to add to the user's changes, which it gets soon. After it has refused
-   * one, that can wait for weeks, while colleagues go on with the record.
+   * If the device has the whole record, the server has nothing to add to the user's changes, which it gets soon. After it has
+   * refused one, that can wait for weeks, while colleagues go on with the record.
    */
   async #isNewerHere(place: RecordPlace, record: StoredRecord): Promise<boolean> {
     if (!isWhole(record) || !(await this.#isUnsent(place))) return false;

@@ -23,8 +23,9 @@ export interface RecordsPlace {
 /** Sends a small request to the server, for example for its time. */
 export type Ping = (action: string, callbacks: RequestCallbacks) => RequestHandle;
 
-/** In milliseconds: how long the server may be silent before the device takes over a change, and how long it always has for that. */
+/** How long the server may be silent before the device takes over a change, in milliseconds. */
 const LONGEST_SILENCE = 10_000;
+/** How long the server has for each change, even if it was silent before. */
 const SHORTEST_WAIT = 5000;
 
 /** Sends requests to the server for all parts of offline mode. */

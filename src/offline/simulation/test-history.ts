@@ -589,7 +589,7 @@ export class History {
     expect(stuck, 'changes that are never sent').toEqual([]);
   }
 
-  /** Whoever loses a deal has to choose another one for its new line items. The same goes for the account of a new deal or quote. */
+  /** Whether a deal or an account may be gone. Then its new line items, deals and quotes need another one. */
   get #hasLosses(): boolean {
     const hasDeletions = this.server.done.some(({ method }) => method === 'DELETE');
     return hasDeletions || this.writes.some(({ isUndone }) => isUndone);

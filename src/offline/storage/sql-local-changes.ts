@@ -191,8 +191,8 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   /**
-   * The form of a quote saves the totals of groups and quotes itself, and line items come after them. With a network it leaves all
-   * totals to the server, which may not answer. So new records are added up here, through the record that they are made for.
+   * The form of a quote saves the totals of groups and quotes itself, and line items come after them. With a network it leaves
+   * all totals to the server, which may not answer. So new records are added up here, through the record that they are made for.
    */
   async #listTops(
     module: string,

@@ -87,7 +87,7 @@ export class ConflictQuestions {
       : askAboutConflict(choice, { signal, safeButton: 0 }));
     if (isMerged === undefined || signal.aborted) return false;
     const kind = unseen ? 'compared' : 'conflict';
-    // If somebody has changed the record again since, the server says so, and the user is only asked about what they haven't seen.
+    // If somebody has changed the record again since, the server says so, and the user is only asked about what is new.
     if (isMerged) await this.#executor.settle(row, { kind, record });
     else await this.#giveUp(row, record, unseen);
     return true;

@@ -13,8 +13,8 @@ const DEFAULT_TIMEOUT = 10;
 const OUT_OF_REACH = 'The server is out of reach. The status monitor asks for it, less and less often.';
 
 /**
- * Offline mode was ended on purpose, the user is asked about the damage, or the status tells them that the device is full. Then the
- * server may well have their changes.
+ * Offline mode was ended on purpose, the user is asked about the damage, or the status tells them that the device is full. Then
+ * the server may well have their changes.
  */
 const TOLD: unknown[] = [
   OfflineError.OfflineDisabledError,

@@ -7,8 +7,8 @@ import type { DialogPlatform } from './dialogs';
 const NO_BUTTON = 0;
 
 /**
- * The phone's native dialogs. The phone decides how they look, and which button has the focus, so it only gets hints. A dialog that the phone
- * can't show counts as closed, because the app is waiting for its end.
+ * The phone's native dialogs. The phone decides how they look, and which button has the focus, so it only gets hints. A dialog
+ * that the phone can't show counts as closed, because the app is waiting for its end.
  */
 export const nativeDialogs: DialogPlatform = {
   showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog).catch(endWith(undefined)),

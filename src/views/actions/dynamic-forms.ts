@@ -84,8 +84,8 @@ function openSame(
 }
 
 /**
- * Opens a form again after the phone has closed the app. What was to follow the save is forgotten, unless the record is created for
- * a field.
+ * Opens a form again after the phone has closed the app. What was to follow the save is forgotten, unless the record is created
+ * for a field.
  */
 export async function continueForm(module: string, opened: OpenedForm): Promise<void> {
   const { headerConfig, isOnlyClosed } = opened;

@@ -10,8 +10,8 @@ import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import { TarvoView } from '../../ui/tarvo-view';
 
 /**
- * Where a field is, as plain data. It can belong to a line item of a form or to a condition of a filter, which often have fields of
- * the same name.
+ * Where a field is, as plain data. It can belong to a line item of a form or to a condition of a filter, which often have
+ * fields of the same name.
  */
 export interface FieldPlace {
   name: string;

@@ -7,9 +7,9 @@ import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /**
- * Saves values of a record without a form, whatever it had there before. If somebody else has changed other values meanwhile, both changes are kept.
- * Returns the version that the save has changed, or nothing if they have changed the same ones: the record then has
- * theirs. Errors are reported to the user.
+ * Saves values of a record without a form, whatever it had there before. If somebody else has changed other values meanwhile,
+ * both changes are kept. Returns the version that the save has changed, or nothing if they have changed the same ones: the
+ * record then has theirs. Errors are reported to the user.
  */
 export async function saveQuietly(
   record: TarvoBean,

@@ -281,8 +281,8 @@ export class CalendarView extends ContainerView {
   }
 
   /**
-   * After midnight, the agenda still marks the day before as today until it loads. Screen readers go on at the heading of the day,
-   * unless the user has left the button.
+   * After midnight, the agenda still marks the day before as today until it loads. Screen readers go on at the heading of the
+   * day, unless the user has left the button.
    */
   async #showToday(): Promise<void> {
     const { activeElement } = document;

@@ -41,7 +41,7 @@ export class FormDrafts extends PerUser<KeptDraft> {
   readonly #screens = new Set<GuardedScreen>();
   /** A browser stores none. */
   readonly #store?: DraftStore;
-  /** The latest user who has had a form. Their screens return by themselves until somebody else signs in, or the app is closed. */
+  /** The latest user who has had a form. Their screens return by themselves until somebody else signs in or the app is closed. */
   #user?: string;
   /** What the device has of a user. */
   #former?: { user: string; reading?: Promise<void>; isRead?: boolean };

@@ -14,8 +14,8 @@ import { ACCOUNT } from './sender-accounts';
 export type Way = 'send' | 'draft' | 'archive';
 
 /**
- * Knows what the user wants to happen with an e-mail, and whether it has gone already. It must only be sent once, and nothing can be
- * added after that.
+ * Knows what the user wants to happen with an e-mail, and whether it has gone already. It must only be sent once, and nothing can
+ * be added after that.
  */
 export class MailDelivery {
   readonly #form: EmailComposeView;

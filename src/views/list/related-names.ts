@@ -1,7 +1,7 @@
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** Rows also show the names of other records, such as a contact's account. Lets them follow when such a record has another name. */
+/** Rows also show the names of other records, such as a contact's account. Lets them follow when such a record is renamed. */
 export function followRelatedName(rows: TarvoBean[], { id, name }: Attributes): void {
   if (!name) return;
   for (const row of rows) {

@@ -52,7 +52,7 @@ export class TxLogDetailView extends TarvoView {
     };
   }
 
-  /** If the change waits for the user's decision about a conflict, this asks for it again. A file that got no answer is sent again. */
+  /** Asks again for a decision about a conflict that the change waits for, and sends a file again that got no answer. */
   override async loadData(): Promise<void> {
     await this.#read();
     if (this.row?._tx_error === CONFLICT || this.row?._tx_error === RESTING)

@@ -8,9 +8,9 @@ import { LogUpdate } from './log-update';
 import { takeCopy } from './resolve-change';
 
 /**
- * Takes over whole records although changes of them wait, if the device has them only in part, or the server has refused a change:
- * these go on from the server's version. Filling in only what is missing would mix two versions, such as an amount and its
- * currency. Returns whether there was anything new.
+ * Takes over whole records although changes of them wait, if the device has them only in part, or the server has refused a
+ * change: these go on from the server's version. Filling in only what is missing would mix two versions, such as an amount and
+ * its currency. Returns whether there was anything new.
  */
 export async function completeCopies(session: StorageSession, answer: ServerAnswer): Promise<boolean> {
   const ids = answer.isWhole ? answer.records.map(({ id }) => String(id)) : [];
