@@ -15,7 +15,6 @@ export class PerUser<Value> {
     return this.#values.has(getKey(userId, name));
   }
 
-  /** Returns a value and removes it. */
   take(userId: string | undefined, name: string): Value | undefined {
     const key = getKey(userId, name);
     const value = this.#values.get(key);
@@ -30,7 +29,6 @@ export class PerUser<Value> {
     return wanted.map(([, value]) => value);
   }
 
-  /** The user's values by name. */
   getAll(userId: string | undefined): Map<string, Value> {
     const own = getKey(userId, '');
     const values = [...this.#values].filter(([key]) => key.startsWith(own));

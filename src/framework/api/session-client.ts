@@ -128,7 +128,6 @@ export class SessionClient extends RequestSender {
     return this.tokens.start(answer, app.config.siteUrl);
   }
 
-  /** Notes who has signed in. */
   nameUser(userId: string): void {
     this.tokens.nameUser(userId);
   }

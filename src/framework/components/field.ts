@@ -301,7 +301,7 @@ export class Field extends Component {
 
   removeValidationErrors(): void {}
 
-  /** The fields whose states of the server's rules this one shows: its own, and those of its parts. */
+  /** Names of the fields whose rules this one follows: its own, and those of its parts. */
   getRuledNames(): string[] {
     return [this.name, ...(this.def.fields ?? []).map((member) => toViewField(member).name ?? '')];
   }

@@ -73,7 +73,6 @@ export class ButtonRun {
     else this.#kept?.end();
   }
 
-  /** All steps have succeeded. */
   finish(): void {
     this.#data.steps = {};
   }

@@ -19,7 +19,6 @@ export abstract class EditTabsView extends SwitchContainerView {
   override className = 'view__edit-tabs';
   override viewSwitcher: SwitchContainerView['viewSwitcher'] = SwitchContainerView.SwitcherTypes.TABS;
 
-  /** The form of the record. */
   #form?: EditView;
 
   /** The other tabs can change values of the record, too. */

@@ -33,7 +33,6 @@ export class MailDelivery {
     return this.#form.model?.get('state') === 'Draft' ? 'draft' : 'send';
   }
 
-  /** The user is waiting for the e-mail to be sent. */
   get isSending(): boolean {
     return this.#wish === 'send';
   }

@@ -113,7 +113,6 @@ export class SaveOrApply {
     offerName(form, () => !isNamed);
   }
 
-  /** What the user has entered. */
   #describe(): Attributes {
     const conditions = pick(this.#form.describeFilter(), 'filter_template');
     return { ...copyAttributes(this.#record.attributes), ...conditions };

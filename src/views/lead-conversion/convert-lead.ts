@@ -20,7 +20,6 @@ const WARNINGS: Partial<Record<Converter, string>> = {
   colleague: 'LBL_LEAD_ALREADY_CONVERTED',
 };
 
-/** Tells the user that the lead is converted. */
 export function tellOfConversion(lead: TarvoBean, converter: Converter): void {
   const warning = WARNINGS[converter];
   if (warning) {

@@ -58,7 +58,6 @@ export class LeadConversionView extends SwitchContainerView {
   #plan?: ConversionPlan;
   #draft?: ConversionDraft;
   #isConverting = false;
-  /** The user has tried to convert the lead. */
   #hasTried = false;
   /** The user has left the screen and discarded the choices. */
   #isGivenUp = false;

@@ -5,7 +5,6 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 
 /** A setting that is on or off. */
 interface SettingSwitch {
-  /** Name of the setting. */
   name: string;
   label: string;
   /** What the setting does, below the label. */

@@ -139,7 +139,7 @@ export class LocalWrite {
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }
-    // The server may still have to answer that it lacks the record of a held file. That has no effect on a new id.
+    // A running upload may still fail because the server lacked the record. That doesn't concern changes with new ids.
     if (isNew) this.#renew(waiting.rows.filter((row) => row._tx_bean_id === id));
     const ofFile = changes[fileField];
     if (ofFile) this.#logFile(waiting, record, fileField, ofFile, file?.name);

@@ -48,7 +48,6 @@ export function* arrange(
   for (const portion of handovers) yield obstacles.meet(portion);
 }
 
-/** The change that is sent next. */
 export function findNext(...log: Parameters<typeof arrange>): Portion | undefined {
   for (const turn of arrange(...log)) if (turn.canBeSent) return turn;
   return undefined;
