@@ -325,6 +325,11 @@ test.each<[which: string, address: string, change: () => unknown, expectChange: 
     });
     await expectChange();
   }
+  // The session expires, and the same user signs in again.
+  app.controller.clean({ disposeAll: true });
+  app.navigation.history.restore();
+  app.router.refresh();
+  await expectChange();
   await tap('Cancel');
   await expect.poll(readDevice).toBe('[[]]');
 });

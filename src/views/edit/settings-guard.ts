@@ -12,6 +12,7 @@ export class SettingsGuard implements GuardedScreen {
   /** The settings are saved, or the user has discarded the changes. */
   isSettled = false;
   readonly #guard = new LeaveGuard(this);
+  readonly #userId = app.user.get('id');
   readonly #screen: TarvoView;
   readonly #hasChanges: () => boolean;
   readonly #describe?: () => DraftPlace;
@@ -23,7 +24,7 @@ export class SettingsGuard implements GuardedScreen {
     this.#describe = describe;
     screen.once('view:after:render', () => {
       // The screen has it now.
-      app.drafts?.take(app.user.get('id'), DRAFT);
+      app.drafts?.take(this.#userId, DRAFT);
       this.#guard.start();
     });
     screen.once('view:dispose', () => this.#guard.end());
@@ -39,6 +40,18 @@ export class SettingsGuard implements GuardedScreen {
 
   discardChanges(): void {
     this.isSettled = true;
+  }
+
+  /** The session has expired, for example. */
+  keepChanges(): void {
+    const draft = this.describeDraft();
+    if (draft) app.drafts?.keep(this.#userId, ...draft);
+  }
+
+  /** The data with which the screen of a module opens again, until it is shown. */
+  findKept(module: string): unknown {
+    const draft = app.drafts?.getAll(this.#userId).get(DRAFT);
+    return draft?.module === module ? draft.data : undefined;
   }
 
   describeDraft(): [screen: string, draft: KeptDraft] | undefined {

@@ -65,7 +65,8 @@ export class SettingsView extends StaticView {
     this.#before = { ...options.model.attributes };
     super.initialize(options);
     const { data } = options;
-    this.#chooseAgain(data?.chosen);
+    const kept = this.#guard.findKept('Settings') as SettingsOptions['data']; // this screen has described it
+    this.#chooseAgain(data?.chosen ?? kept?.chosen);
     // Back leads to this screen, too.
     if (data) data.chosen = undefined;
     this.listenTo(this.model, 'change', this.onSettingChange);
