@@ -43,7 +43,7 @@ interface Snapshot {
   serverTime: string;
   /** Tables of modules and of links. */
   tables: string[];
-  /** A hash of the columns and indexes. Missing if an older version has made the tables, or if there was no space to update them. */
+  /** A hash of the columns and indexes. Missing if an older version has made the tables, or there was no space to update them. */
   layout?: number;
   /** A hash of the rights with which the user last received records. */
   rights?: number;
