@@ -1,4 +1,5 @@
 import { difference } from 'lodash-es';
+import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import { ADOPTED } from '../../framework/records/record-versions';
 import { toPlain } from '../../framework/records/remembered-values';
@@ -37,7 +38,13 @@ export class FormDraft {
     if (!draft) return false;
     const { record } = this.#unsaved;
     const kept = handOutLostTexts(record, draft);
-    this.#unsaved.enterDraft(kept);
+    try {
+      this.#unsaved.enterDraft(kept);
+    } catch (error) {
+      // Another version of the app or of an extension can have stored it. At least the texts aren't lost.
+      logError('Failed to enter a draft. ', error);
+      handOutTexts(draft);
+    }
     const entered = Object.keys(draft.values);
     const lost = difference(entered, Object.keys(kept.values));
     // Totals follow the server's values in place of the lost ones.

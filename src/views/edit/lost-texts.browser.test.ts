@@ -20,14 +20,29 @@ function changeFields(): void {
   app.data.declareModels();
 }
 
+const listTexts = () => Array.from(document.querySelectorAll('.alert li'), ({ textContent }) => textContent);
+
+test('the user can copy what they have written if the form fails to take it', async () => {
+  await startWithServer('lostTexts');
+  app.alert.init();
+  await openForm('Accounts/create');
+  type('name', 'Mill');
+  app.controller.clean({ disposeAll: true });
+  for (const draft of app.drafts?.getAll(app.user.get('id')).values() ?? [])
+    Object.assign(draft, { files: null });
+  const { form } = await openForm('Accounts/create');
+  expect(listTexts()).toEqual(['Name: Mill']);
+  form.skipNavigationAfterSave = true;
+  type('name', 'Old Mill');
+  expect((await form.save()).result).toBe('saved');
+});
+
 test('the user can copy what they have written in fields that are gone, and saves the rest', async () => {
   await startWithServer('lostTexts');
   app.alert.init();
   const id = await create('Accounts', { name: 'Bakery', phone_office: '1' });
   const open = () => openForm(`Accounts/${id}/edit`);
   const close = () => app.controller.clean({ disposeAll: true });
-  const listTexts = () =>
-    Array.from(document.querySelectorAll('.alert li'), ({ textContent }) => textContent);
   const { record } = await open();
   const typed = {
     name: 'Mill',
