@@ -188,7 +188,7 @@ test.each<[what: string, lines: string[]]>([
   expect(record.get('primary_address_city') ?? '').toBe(lines.length > 2 ? billing_address_city : '');
 });
 
-test('a line item does not keep the price of its former product, but one that the user has entered', async () => {
+test.each(['-99', 'gbp'])('in %s, a line item only keeps an entered price', async (currency) => {
   const path = 'RevenueLineItems/line-item-1';
   await loseNetwork(path, { without: '' });
   const { form, record } = await openForm(`${path}/edit`);
@@ -199,6 +199,7 @@ test('a line item does not keep the price of its former product, but one that th
       return field.onRelatedItemSelected(app.data.createBean('ProductTemplates', product));
   };
   form.unsaved?.begin();
+  record.changeCurrencyId(currency);
   const amounts = pick(record.getSnapshot(), 'discount_price', 'likely_case');
   // A process can lock the price.
   record.lockedFields = ['discount_price'];

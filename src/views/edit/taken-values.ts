@@ -26,7 +26,7 @@ export interface TakenDraft {
   /** What is still to come. */
   awaited?: AwaitedPart[];
   /** What has arrived, and the values that the record had before. */
-  given?: { values: Attributes; before: Attributes };
+  given?: { values: Attributes; before: Attributes; currency_id?: unknown };
 }
 
 /** The form stops waiting when it closes. */
@@ -56,6 +56,8 @@ export class TakenValues {
   #values: Attributes = {};
   /** What the record had instead of the values. */
   #before: Attributes = {};
+  /** The currency of both. */
+  #currency: unknown;
 
   private constructor(record: TarvoBean) {
     this.record = record;
@@ -70,12 +72,13 @@ export class TakenValues {
     const before: Attributes = Object.fromEntries(
       Object.entries(this.#before).map(([name, value]) => [name, value ?? null]),
     );
-    return { awaited, given: isEmpty(this.#values) ? undefined : { values: this.#values, before } };
+    const given = { values: this.#values, before, currency_id: this.#currency ?? null };
+    return { awaited, given: isEmpty(this.#values) ? undefined : given };
   }
 
   /** The values of a draft come from the same records as before. Its form waits for the others again. */
   enterDraft({ given }: TakenDraft): void {
-    if (given) [this.#values, this.#before] = [given.values, given.before];
+    if (given) [this.#values, this.#before, this.#currency] = [given.values, given.before, given.currency_id];
   }
 
   /**
@@ -137,6 +140,7 @@ export class TakenValues {
     }
     const isKnown = populations.some(([source]) => source === 'currency_id') && 'currency_id' in chosen;
     const picked = isKnown ? agreeOnCurrency(record, chosen, values) : values;
+    this.#followCurrency();
     const names = Object.keys(picked);
     // What a total follows from can arrive one after the other.
     const isFirst = (name: string) => isEmpty(this.#values) || !(name in this.#before);
@@ -153,6 +157,7 @@ export class TakenValues {
    */
   #giveBack(idName: string, populations: Population[]): void {
     const record = this.record;
+    this.#followCurrency();
     const initial = describeInitialAmounts(record, populations, idName);
     const values: Attributes = { ...omit(initial.values, Object.keys(this.#before)), ...this.#values };
     const isLeft = (name: string) => name in values && isEqual(record.get(name), values[name]);
@@ -162,6 +167,16 @@ export class TakenValues {
     this.#values = omit(values, left);
     this.#before = { ...initial.before, ...this.#before };
     record.set(pick(this.#before, without([...left, ...findTotals(record, left)], 'currency_id')));
+  }
+
+  /** Converts the amounts like those of the record, whose currency the user may have changed since. */
+  #followCurrency(): void {
+    const { currency_id } = this.record.attributes;
+    const former = this.#currency ?? currency_id;
+    const convert = (values: Attributes) => convertAmounts(this.record, { ...values, currency_id: former });
+    this.#values = { ...this.#values, ...convert(this.#values) };
+    this.#before = { ...this.#before, ...convert(this.#before) };
+    this.#currency = currency_id;
   }
 }
 
@@ -224,12 +239,21 @@ function findTotals(record: TarvoBean, names: string[]): string[] {
   return record.getAmountFields().flatMap((field) => (isTotal(field) ? field.name : []));
 }
 
+/** The amounts among some values, in the present currency of the record. */
+function convertAmounts(record: TarvoBean, values: Attributes): Attributes {
+  const names = record.getAmountFields().flatMap(({ name }) => (name in values ? name : []));
+  return Object.fromEntries(names.map((name) => [name, convertAmount(name, values, record.attributes)]));
+}
+
 /** The price that a line item had when it was opened is that of its product. Without a product, somebody has entered it. */
 function describeInitialAmounts(record: TarvoBean, populations: Population[], idName: string) {
   const targets = record.getSynced(idName) ? populations.flatMap(([, names]) => names) : [];
   const names = record.getAmountFields().flatMap(({ name }) => (targets.includes(name) ? name : []));
   const empty = [...names, ...findTotals(record, names)].map((name) => [name, '']);
-  return { values: pick(record.getSynced(), names), before: Object.fromEntries(empty) };
+  return {
+    values: pick(convertAmounts(record, record.getSynced()), names),
+    before: Object.fromEntries(empty),
+  };
 }
 
 /**
