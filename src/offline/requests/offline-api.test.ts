@@ -614,6 +614,27 @@ test.each<[what: string, change: Change, own: Attributes, theirs: Attributes, is
   },
 );
 
+test('a person whose last name the server has refused gets the first name that a colleague enters, in lists, too', async () => {
+  await server.act('POST Contacts', { id: 'c1', first_name: 'Ann', last_name: 'Lee' });
+  const open = () => ask((callbacks) => app.api.records('read', 'Contacts', { id: 'c1' }, {}, callbacks));
+  await open();
+  setOnline(false);
+  await ask((callbacks) =>
+    app.api.records('update', 'Contacts', { id: 'c1', last_name: 'Li' }, {}, callbacks),
+  );
+  setOnline(true);
+  server.fault = { in: 0, fault: { status: 403 } };
+  await phone.layers.push.syncNow().catch(() => {});
+  server.fault = undefined;
+  await server.act('PUT Contacts/c1', { first_name: 'Anna' });
+  await open();
+  const { records, log } = phone.layers.storage;
+  expect(await records.read('Contacts', 'c1')).toMatchObject({ name: 'Anna Li', full_name: 'Anna Li' });
+  const [row] = await log.list();
+  await phone.layers.push.undo(row?._tx_uid ?? '');
+  expect(await records.read('Contacts', 'c1')).toMatchObject({ name: 'Anna Lee', full_name: 'Anna Lee' });
+});
+
 test('a deal is read with the refused change of its line item, also if the server is asked first', async () => {
   const sale = { currency_id: '-99', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
   const item = { ...sale, id: 'i1', name: 'Tray', likely_case: 100 };

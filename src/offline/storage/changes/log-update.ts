@@ -13,6 +13,7 @@ import { listStoredFiles, WaitingChanges } from '../log/waiting-changes';
 import { listTops } from '../records/owners';
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
+import { composeNames } from '../values/composed-names';
 import { listUnclearTotals } from '../values/deal';
 
 /** Updates rows of the log together with the records that they name, in one transaction. */
@@ -95,7 +96,8 @@ export class LogUpdate {
     const columns = new Set([...this.waiting.columnsOf(id), ...unclear, ...chosen]);
     const copy = mergeCopy(table, { ...values, id }, stored, columns);
     const row = table.toRow(merged, copy);
-    this.add(...storeCopy(this.session.model, table, row, stored));
+    const names = composeNames(table, row, [...this.waiting.columnsOf(id)]);
+    this.add(...storeCopy(this.session.model, table, { ...row, ...names }, stored));
   }
 
   /** Writes everything, and announces the removed rows. */

@@ -19,6 +19,7 @@ import {
 import { isAbout, listFields } from '../log/waiting-changes';
 import { convertColumns, listAmounts, listCalculatedAmounts, repeatAmounts } from '../values/amounts';
 import { calculateAgain, listResults } from '../values/calculated-values';
+import { composeNames } from '../values/composed-names';
 import type { LogUpdate } from './log-update';
 
 /*
@@ -58,7 +59,8 @@ export async function replay(
 
   const [shown, wanted] = [then.at(-1)?.after ?? start, now.at(-1)?.after ?? start];
   const changed = table.columns.filter((column) => shown[column] !== wanted[column]);
-  const restored = { ...stored, ...pick(wanted, changed) };
+  const values = pick(wanted, changed);
+  const restored = { ...stored, ...composeNames(table, { ...stored, ...values }, changed), ...values };
   const isLacking = changed.some((column) => restored[column] === null);
   const isSent = !update.waiting.columnsOf(id).size;
   const date = isSent ? restored.date_modified : restored._client_date_modified;
@@ -67,7 +69,7 @@ export async function replay(
       { ...restored, _client_date_modified: date ?? null, ...(isLacking && { _is_whole: 0 }) },
       stored,
     ),
-    ...(changed.includes('name')
+    ...(restored.name !== stored.name
       ? buildSqlUpdateChildren(model, module, id, readText(restored, 'name'))
       : []),
     ...listPairTables(subject).flatMap((link) => changePairs(subject, link, shown, wanted)),

@@ -60,6 +60,7 @@ import { removeRecords } from '../records/remove-records';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
 import { calculateAgain, listResults, listSources } from '../values/calculated-values';
+import { composeNames } from '../values/composed-names';
 import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
 import { listLostValues } from './lost-values';
@@ -398,7 +399,9 @@ async function continueFrom(
       mergeAmounts(table.fields, versions),
       (amount, name) => name in own || amount !== known[name],
     );
-    const merged = { ...own, ...mergeLists(versions), ...mergeTimes(versions), ...amounts };
+    const entered = { ...own, ...mergeLists(versions), ...mergeTimes(versions), ...amounts };
+    const names = composeNames(table, table.toRow({ ...known, ...entered }, stored), Object.keys(own));
+    const merged = { ...entered, ...pick(names, Object.keys(own)) };
     const results = listResults(table, Object.keys(own), table.toRow(own, stored));
     const next = calculateAgain(table, results, table.toRow({ ...known, ...merged }, stored));
     const values: Attributes = { ...merged, ...table.toValues(pick(next, map(results, 'name'))) };

@@ -5,7 +5,6 @@ import { getOwnOwner } from '../../../framework/records/assigned-user';
 import { getFileVersion } from '../../../framework/records/documents/file-version';
 import { hasValueOf } from '../../../framework/records/known-values';
 import type { Attributes } from '../../../framework/records/model';
-import { formatNameModel } from '../../../framework/utils';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { readNames } from '../../sql/column-values';
 import {
@@ -21,6 +20,7 @@ import { listAttachments } from '../records/attachments';
 import { findHolder, listOnlyPartners } from '../records/related-fields';
 import type { StorageSession } from '../storage-session';
 import { listConsequences, listFirstResults } from '../values/calculated-values';
+import { composeNames } from '../values/composed-names';
 import { listFirstTotals } from '../values/deal';
 import { getBeforeAndAfter, SERVER_DATES } from '../values/field-changes';
 
@@ -139,17 +139,13 @@ function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attr
   const { assigned_user_id, name } = values;
   const erased = readNames(stored, '_erased_fields');
   const stillErased = erased.filter((field) => !(field in values));
-  const { first_name, last_name } = values;
-  const isRenamed = name === undefined && (first_name !== undefined || last_name !== undefined);
-  const personName = isRenamed && formatNameModel(table.name, { ...stored, ...values });
-  const nameFields = table.fields.filter(({ type }) => type === 'fullname').map((field) => field.name);
   const isOwn = Boolean(assigned_user_id) && assigned_user_id === app.user.id;
   return {
     // The form of a new mail only sends the id.
     ...(isOwn && !stored && getOwnOwner()),
     ...values,
     ...(isOwn && { following: true }),
-    ...(personName && Object.fromEntries(nameFields.map((field) => [field, personName]))),
+    ...(name === undefined && composeNames(table, { ...stored, ...values }, Object.keys(values))),
     ...(stillErased.length < erased.length && { _erased_fields: stillErased }),
   };
 }
