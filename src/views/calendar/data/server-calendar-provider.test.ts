@@ -23,6 +23,7 @@ test('lets extensions ask the server for the available calendars', async () => {
 test.each([
   ['nobody answers', (request: SentRequest) => request.fail('error')],
   ['the sign-in page of a Wi-Fi answers', (request: SentRequest) => request.answer('<h1>Welcome</h1>')],
+  ['a proxy says that the server is down', (request: SentRequest) => request.answer('<h1>Down</h1>', 503)],
 ])('the calendars on the device are used when %s', async (_what, end) => {
   const network = startApp();
   Object.assign(app, { network: { type: 'wifi' } });
