@@ -106,6 +106,16 @@ test('a change waits for the server, but not long if that has been silent before
   expect(first).toEqual([expect.objectContaining({ name: 'Mill' }), 'end']);
 
   server.isHolding = true;
+  // The user has left a screen before it was loaded.
+  app.api.records('read', 'Accounts', { id: 'a1' }, { skipOfflineRead: true }).abort();
+  const patient = await rename('Forge');
+  await vi.advanceTimersByTimeAsync(12_000);
+  await settle();
+  expect(patient).toEqual([]);
+  server.release();
+  await settle();
+
+  server.isHolding = true;
   await read('a1');
   const second = await rename('Quay');
   await vi.advanceTimersByTimeAsync(12_000);

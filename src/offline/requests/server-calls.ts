@@ -28,18 +28,21 @@ const LONGEST_SILENCE = 10_000;
 /** How long the server has for each change, even if it was silent before. */
 const SHORTEST_WAIT = 5000;
 
+const getAge = (start = performance.now()) => performance.now() - start;
+
 /** Sends requests to the server for all parts of offline mode. */
 export class ServerCalls {
   readonly #server: RecordRequests;
   readonly #ping: Ping;
-  readonly #waiting = new Set<(error: OfflineError) => void>();
+  /** What ends the open calls, with the time since when the server could have answered them. */
+  readonly #waiting = new Map<(error: OfflineError) => void, number>();
   /** The question whether the server refuses everything. */
   #question?: Promise<boolean>;
   /** The server's refusal to answer anything at all, until it answers again. */
   #refusal?: HttpError;
   #isClosed = false;
-  /** When the first request was sent after the last answer. */
-  #silentSince?: number;
+  /** How long an ended request has waited in vain since the last answer. */
+  #silence = 0;
   /** How often the server has answered so far. */
   answers = 0;
 
@@ -72,13 +75,14 @@ export class ServerCalls {
    * either: some networks are connected, but lead nowhere.
    */
   async askWhileHeard(send: Send, signal: AbortSignal): Promise<unknown> {
-    const since = this.#silentSince;
-    if (since === undefined) return this.ask(send, signal);
+    if (!this.#waiting.size && !this.#silence) return this.ask(send, signal);
+    const silence = Math.max(this.#silence, ...[...this.#waiting.values()].map(getAge));
+    const { answers } = this;
     const limit = new AbortController();
     const giveUp = () => limit.abort();
     signal.addEventListener('abort', giveUp);
-    const patience = Math.max(SHORTEST_WAIT, since + LONGEST_SILENCE - performance.now());
-    const timer = setTimeout(() => since === this.#silentSince && giveUp(), patience);
+    const patience = Math.max(SHORTEST_WAIT, LONGEST_SILENCE - silence);
+    const timer = setTimeout(() => answers === this.answers && giveUp(), patience);
     return this.ask(send, limit.signal).finally(() => clearTimeout(timer));
   }
 
@@ -136,12 +140,13 @@ export class ServerCalls {
   /** Offline mode ends, so all open calls fail. */
   close(): void {
     this.#isClosed = true;
-    for (const end of this.#waiting) end(OfflineError.OfflineDisabledError);
+    for (const end of this.#waiting.keys()) end(OfflineError.OfflineDisabledError);
   }
 
   #noteAnswer(): void {
     this.answers += 1;
-    this.#silentSince = undefined;
+    this.#silence = 0;
+    for (const end of this.#waiting.keys()) this.#waiting.set(end, performance.now());
   }
 
   async #wait<Answer>(
@@ -149,12 +154,11 @@ export class ServerCalls {
     signal?: AbortSignal,
   ): Promise<Answer> {
     if (this.#isClosed) throw OfflineError.OfflineDisabledError;
-    this.#silentSince ??= performance.now();
     let end = (_error: OfflineError) => {};
     try {
       return await new Promise<Answer>((resolve, reject) => {
         end = reject;
-        this.#waiting.add(end);
+        this.#waiting.set(end, performance.now());
         // The caller knows the type of the answer.
         const success = (answer: unknown) => {
           this.#noteAnswer();
@@ -170,6 +174,9 @@ export class ServerCalls {
         signal?.addEventListener('abort', () => request.abort());
       });
     } finally {
+      const silence = getAge(this.#waiting.get(end));
+      // Requests can also fail at once, or be aborted with their screen. That says nothing about the next one.
+      if (silence >= SHORTEST_WAIT) this.#silence = Math.max(this.#silence, silence);
       this.#waiting.delete(end);
     }
   }
