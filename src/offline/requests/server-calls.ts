@@ -76,14 +76,22 @@ export class ServerCalls {
    */
   async askWhileHeard(send: Send, signal: AbortSignal): Promise<unknown> {
     if (!this.#waiting.size && !this.#silence) return this.ask(send, signal);
-    const silence = Math.max(this.#silence, ...[...this.#waiting.values()].map(getAge));
     const { answers } = this;
     const limit = new AbortController();
     const giveUp = () => limit.abort();
     signal.addEventListener('abort', giveUp);
-    const patience = Math.max(SHORTEST_WAIT, LONGEST_SILENCE - silence);
+    const patience = Math.max(SHORTEST_WAIT, LONGEST_SILENCE - this.#measureSilence());
     const timer = setTimeout(() => answers === this.answers && giveUp(), patience);
     return this.ask(send, limit.signal).finally(() => clearTimeout(timer));
+  }
+
+  #measureSilence(): number {
+    return Math.max(this.#silence, ...[...this.#waiting.values()].map(getAge));
+  }
+
+  /** How long to wait for what the user can do without, in milliseconds. Undefined unless requests get no answer at present. */
+  get patience(): number | undefined {
+    return this.#measureSilence() >= SHORTEST_WAIT ? SHORTEST_WAIT : undefined;
   }
 
   /** The server refuses everything, for example because its licence has ended. */

@@ -27,9 +27,10 @@ export async function confirmDuplicates(record: TarvoBean, newId: string): Promi
 
 async function findSimilar(record: TarvoBean, newId: string): Promise<Attributes[]> {
   const data = { ...record.toJSON(), id: newId };
+  const apiOptions = { timeout: app.offline?.layers?.server.patience };
   try {
     const answer = await app.data.syncAsync({
-      loader: { method: 'create', url: app.api.buildURL(record.module, 'duplicateCheck'), data },
+      loader: { method: 'create', url: app.api.buildURL(record.module, 'duplicateCheck'), data, apiOptions },
       alerts: { loading: false, success: false, error: () => '' },
     });
     return recordsOf(answer);
