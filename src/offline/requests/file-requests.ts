@@ -58,6 +58,7 @@ export class FileRequests {
     const { module, id, field = '' } = path;
     return {
       subject: id,
+      isUpload: upload !== undefined,
       send: (server, callbacks) => server.file(method, path, upload, callbacks, options),
       keep: async (answer) => {
         if (id === TEMPORARY) return;

@@ -126,6 +126,21 @@ test('a change waits for the server, but not long if that has been silent before
   expect([server.crm.records.get('Accounts', 'a1').name, await phone.readLog()]).toEqual(['Quay', []]);
 });
 
+test('an upload takes the time that it needs, although a record is still being loaded', async () => {
+  await read('a1');
+  server.isHolding = true;
+  await read('a1');
+  const fileData = { binary: new Blob(['photo']), name: 'front.jpg', type: 'image/jpeg' };
+  const path = { module: 'Accounts', id: 'a1', field: 'picture' };
+  const upload = await ask((callbacks) =>
+    app.api.file('create', path, { fieldName: 'picture', fileData }, callbacks),
+  );
+  await vi.advanceTimersByTimeAsync(12_000);
+  await settle();
+  expect([upload, await phone.readLog()]).toEqual([[], []]);
+  server.release();
+});
+
 test('a full device shows the record as the server has it, or else its own version', async () => {
   const { debug } = app.config.offline;
   onTestFinished(() => void Object.assign(debug, { outOfSpace: false }));

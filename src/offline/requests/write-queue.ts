@@ -28,6 +28,8 @@ export interface Write {
   subject: unknown;
   /** The change can't be sent to the server in this form. */
   isOnlyForDevice?: boolean;
+  /** It has a file, which can take longer than other requests. */
+  isUpload?: boolean;
   /** An event of the series if the change is for all of its events. */
   series?: RecordReference;
 }
@@ -49,7 +51,8 @@ export class WriteQueue {
       if (request.aborted) return undefined;
       if (!(await this.#canBeSent(write))) return this.#writeHere(write);
       try {
-        return await this.#send(request, write, 'askWhileHeard');
+        const isPatient = write.isUpload && this.#server.patience === undefined;
+        return await this.#send(request, write, isPatient ? 'ask' : 'askWhileHeard');
       } catch (error) {
         if (request.aborted || !isConnectivityError(error)) throw error;
         // Store the change first: reporting an expired sign-in ends the session, which would stop the write too.
