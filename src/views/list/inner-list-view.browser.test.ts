@@ -430,6 +430,17 @@ describe("a list that shows the device's records first", () => {
     expect(list.contextMenu?.isOpened()).toBe(true);
   });
 
+  it('keeps the menu of an item open until its record is gone, whatever the server answers for others', async () => {
+    await open(3);
+    const [first, second] = list.collection.models;
+    first?.favorite(true);
+    click('.list-item:nth-child(2) .grip');
+    lastRequest().answer({ id: first?.id, my_favorite: true });
+    expect(list.contextMenu?.isOpened()).toBe(true);
+    list.receiveSyncData({ id: second?.id }, undefined, { method: 'delete' });
+    expect(list.contextMenu?.isOpened()).toBe(false);
+  });
+
   it.each(['missing', 'failed'] as const)(
     'says that there may be more records when the server is %s, and loads when it is shown again',
     async (part) => {

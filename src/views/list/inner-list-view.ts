@@ -401,8 +401,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (target instanceof TarvoBean) this.publishSyncData(target.toJSON(), undefined, options);
     if (target === this.collection) this.loads.noteAnswer();
     if (this.isPaginationEnabled) this.#pages.update();
-    // The user may have opened the menu before the server has confirmed the device's records.
-    if (!options.isReadAgain) this.hideContextMenu();
+    // The user may have opened the menu before the server has confirmed the device's records, or answered for another one.
+    if (target === this.collection && !options.isReadAgain) this.hideContextMenu();
   }
 
   onDataSyncError(_method: string, options: SyncOptions, error: HttpError): void {
@@ -554,6 +554,8 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onItemRemoved(record: TarvoBean, _collection?: BeanCollection, options: SetOptions = {}): void {
+    const el = this.getListItemEl(record).get(0);
+    if (el && this.contextMenu?.isItemHasContextMenuOpened(el)) this.hideContextMenu();
     this.#items.remove(record);
     this.#multiSelect.drop([record], isUnloading(options));
     if (this.collection.length || this.collection.inSync) return;
