@@ -5,7 +5,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { DragAndDropReorder } from '../../ui/touch/drag-and-drop-reorder';
-import { SettingsGuard } from '../../views/edit/settings-guard';
+import { SettingsGuard } from '../../views/drafts/settings-guard';
 import type { Column } from './report-table-data';
 import { tableSettingsStore } from './table-settings-store';
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
-import { FormDrafts } from '../../views/edit/form-drafts';
+import { FormDrafts } from '../../views/drafts/form-drafts';
 import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;

@@ -15,7 +15,7 @@ import { TabSwitcherView } from '../../ui/container/tab-switcher-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
-import { KeptData } from '../../views/edit/kept-data';
+import { KeptData } from '../../views/drafts/kept-data';
 import { type FilteredListOptions, FilteredListView } from '../../views/list/filtered-list-view';
 import { PANELS_KEYS } from '../../views/list/list-layout';
 import type { ListLoadOptions } from '../../views/list/list-state';

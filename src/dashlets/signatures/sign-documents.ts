@@ -3,7 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { checkFilesSent } from '../../offline/check-sent';
 import { coverWhile } from '../../ui/areas/load-patiently';
-import { sendNoted } from '../../views/edit/send-noted';
+import { sendNoted } from '../../views/drafts/send-noted';
 import { changeEnvelope, type EnvelopeAnswer, readEnvelopeAnswer } from './change-envelope';
 import { chooseRecipients } from './choose-recipients';
 import { buildAddress } from './docusign';

@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { findUndone } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { KeptData } from '../edit/kept-data';
+import { KeptData } from '../drafts/kept-data';
 import { readValues, refresh } from './save-values';
 
 /** What the app remembers of a step until the button has run to its end. */

@@ -6,7 +6,7 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { listOf, membersOf, recordsOf } from '../../framework/utils/members';
-import { readDevice, restart, startOnPhone } from '../edit/test-phone';
+import { readDevice, restart, startOnPhone } from '../drafts/test-phone';
 import {
   openForm,
   read,

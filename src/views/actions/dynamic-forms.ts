@@ -6,7 +6,7 @@ import { fromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../../ui/component-actions';
-import { getNextPlace } from '../edit/draft-place';
+import { getNextPlace } from '../drafts/draft-place';
 import type { EditView } from '../edit/edit-view';
 import { enterInPlace, type FieldPlace } from './field-place';
 

@@ -7,7 +7,7 @@ import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
-import { getNextPlace } from '../edit/draft-place';
+import { getNextPlace } from '../drafts/draft-place';
 import { tellOfRefusal } from './dynamic-forms';
 
 /** The events of a series that is being edited as a whole. */

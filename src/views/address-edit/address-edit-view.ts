@@ -6,8 +6,8 @@ import type { FieldDefinition, ViewField } from '../../framework/metadata/metada
 import type { Attributes } from '../../framework/records/model';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { discardUnasked } from '../drafts/leave-guard';
 import { EditedValues } from '../edit/edited-values';
-import { discardUnasked } from '../edit/leave-guard';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {

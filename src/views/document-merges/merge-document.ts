@@ -11,7 +11,7 @@ import { isOn } from '../../framework/utils/is-on';
 import { checkSent } from '../../offline/check-sent';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
-import { sendNoted } from '../edit/send-noted';
+import { sendNoted } from '../drafts/send-noted';
 
 const MERGES = 'DocumentMerges';
 const FAILURE = 'merge_error';

@@ -32,21 +32,21 @@ import type { ActionHandlers, ComponentActions } from '../../ui/component-action
 import { followTab, holdTyping } from '../../ui/keep-focus';
 import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
+import { FormDraft } from '../drafts/form-draft';
+import { LeaveGuard } from '../drafts/leave-guard';
+import { enterAsUser } from '../drafts/unfinished';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { describeHiddenErrors, dismissValueAlerts, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
-import { FormDraft } from './form-draft';
 import { FormFiles } from './form-files';
 import type { FormParts } from './form-parts';
 import { FormSaver } from './form-saver';
-import { LeaveGuard } from './leave-guard';
 import { copyForDuplicate, fillNewRecord } from './new-record';
 import { offerName } from './offer-name';
 import { ParentFiller } from './parent-filler';
 import { isNamedAfterParent, takeFromParent } from './parent-values';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
 import { type AwaitedPart, TakenValues } from './taken-values';
-import { enterAsUser } from './unfinished';
 import { type FileOperationKind, onStart, UnsavedForm } from './unsaved-form';
 
 declare module '../../ui/component-registry' {

@@ -1,8 +1,8 @@
 import { isEqual } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoView } from '../../ui/tarvo-view';
-import type { ComingChange } from './as-if-entered';
-import { type GuardedScreen, LeaveGuard } from './leave-guard';
+import type { ComingChange } from '../drafts/as-if-entered';
+import { type GuardedScreen, LeaveGuard } from '../drafts/leave-guard';
 
 /** A screen above a form, where the user edits some values of the form's record: the `parentModel` of the context. */
 interface ValuesEditor extends TarvoView {

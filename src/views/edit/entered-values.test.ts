@@ -5,7 +5,7 @@ import { MixedBeanCollection } from '../../framework/records/mixed-bean-collecti
 import { isSameValue } from '../../framework/records/same-value';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { setUpApp } from '../../framework/records/test-app';
-import { copyEntered, enterAgain } from './drafts';
+import { copyEntered, enterAgain } from '../drafts/drafts';
 import { tidyEmailAddresses } from './email-addresses';
 import { getPartId } from './sent-parts';
 

@@ -11,6 +11,7 @@ import { getOwnOwner, OWNER_FIELDS } from '../../framework/records/assigned-user
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { OfflineError } from '../../offline/storage/offline-error';
+import type { LeaveGuard } from '../drafts/leave-guard';
 import { updateComposedName } from './composed-name';
 import { confirmDuplicates } from './duplicate-check';
 import type { EditView } from './edit-view';
@@ -18,7 +19,6 @@ import { tidyEmailAddresses } from './email-addresses';
 import { dismissValueAlerts } from './field-errors';
 import { refillLostFields } from './fields-to-validate';
 import type { FormFiles } from './form-files';
-import type { LeaveGuard } from './leave-guard';
 import { addRequiredDates } from './new-record';
 import { PARENT_FIELDS } from './parent-values';
 import { readLatest } from './read-latest';

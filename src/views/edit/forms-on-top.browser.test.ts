@@ -14,6 +14,7 @@ import { duplicateRecord } from '../actions/duplicate-record';
 import { editSeries } from '../actions/edit-series';
 import { escalateRecord } from '../actions/escalate-record';
 import appointments from '../appointments';
+import { type Opening, openStored } from '../drafts/openings';
 import emails from '../emails';
 import filterEditors from '../filter-editors';
 import { FilterEditView } from '../filter-editors/filter-edit-view';
@@ -21,7 +22,6 @@ import { openFilterEditor } from '../filters/filter-screens';
 import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
-import { type Opening, openStored } from './openings';
 import { create, openForm, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
 const start = () =>

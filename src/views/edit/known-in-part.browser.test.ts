@@ -13,11 +13,11 @@ import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
 import { duplicateRecord } from '../actions/duplicate-record';
 import appointments from '../appointments';
+import { DraftStore } from '../drafts/draft-store';
+import { FormDrafts } from '../drafts/form-drafts';
 import quotes from '../quotes';
 import { convertToQuote } from '../quotes/conversions';
-import { DraftStore } from './draft-store';
 import type { EditView } from './edit-view';
-import { FormDrafts } from './form-drafts';
 import { TestDevice } from './simulation/test-device';
 import { openForm, read, showConfirm, startWithServer, waitForForm } from './test-server-form';
 

@@ -10,9 +10,9 @@ import type { Attributes } from '../../framework/records/model';
 import { lastRequest } from '../../framework/records/test-app';
 import { setUpScreens } from '../../ui/layout/test-screens';
 import { registerTemplates } from '../../ui/template-inventory';
+import { FormDrafts } from '../drafts/form-drafts';
 import * as forms from '../forms';
 import { EditView } from './edit-view';
-import { FormDrafts } from './form-drafts';
 
 export const FIELDS: ViewField[] = [
   { name: 'name', type: 'text' },

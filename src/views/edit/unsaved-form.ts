@@ -23,10 +23,10 @@ import { listFieldsNaming } from '../../framework/records/relations/module-links
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
-import { copyEntered, type Draft, enterAgain } from './drafts';
+import { copyEntered, type Draft, enterAgain } from '../drafts/drafts';
+import { describeItem, labelTexts } from '../drafts/lost-texts';
+import { describeUnfinished, type FinishingForm, finish } from '../drafts/unfinished';
 import type { FormParts } from './form-parts';
-import { describeItem, labelTexts } from './lost-texts';
-import { describeUnfinished, type FinishingForm, finish } from './unfinished';
 import { UnsavedRecord } from './unsaved-record';
 
 /** What a save does with the file of a field. */

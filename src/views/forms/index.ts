@@ -3,10 +3,10 @@ import { LocalFileStore } from '../../plugins/local-file-store';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 import { openDatabase } from '../../plugins/sql-database';
 import type { Area } from '../../ui/areas/area';
-import { DraftStore } from '../edit/draft-store';
+import { DraftStore } from '../drafts/draft-store';
+import { FormDrafts } from '../drafts/form-drafts';
+import { handOutClosedForms } from '../drafts/lost-texts';
 import { EditView } from '../edit/edit-view';
-import { FormDrafts } from '../edit/form-drafts';
-import { handOutClosedForms } from '../edit/lost-texts';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { SelectionListView } from '../pickers/selection-list-view';
 

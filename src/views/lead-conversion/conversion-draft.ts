@@ -2,9 +2,9 @@ import { mapKeys, mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { listOf, membersOf } from '../../framework/utils/members';
-import { describePlace } from '../edit/draft-place';
-import type { DraftPlace, KeptDraft } from '../edit/drafts';
-import { canWrite, describeItem, handOutTexts, labelTexts } from '../edit/lost-texts';
+import { describePlace } from '../drafts/draft-place';
+import type { DraftPlace, KeptDraft } from '../drafts/drafts';
+import { canWrite, describeItem, handOutTexts, labelTexts } from '../drafts/lost-texts';
 import type { ConversionModule } from './conversion-modules';
 import type { ConversionPlan, PlanData } from './conversion-plan';
 

@@ -13,7 +13,7 @@ import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/conta
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { LeaveGuard } from '../edit/leave-guard';
+import { LeaveGuard } from '../drafts/leave-guard';
 import { ConversionDraft } from './conversion-draft';
 import type { ConversionModule } from './conversion-modules';
 import { ConversionPlan, describeNewRecord } from './conversion-plan';

@@ -6,9 +6,9 @@ import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { Drag } from '../../ui/touch/drag';
 import type { GestureStart } from '../../ui/touch/gestures';
-import { describePlace } from '../edit/draft-place';
-import type { DraftPlace } from '../edit/drafts';
-import { SettingsGuard } from '../edit/settings-guard';
+import { describePlace } from '../drafts/draft-place';
+import type { DraftPlace } from '../drafts/drafts';
+import { SettingsGuard } from '../drafts/settings-guard';
 import type { ListSettingsData } from '../filters/filter-screens';
 import { type ListLayout, PANELS_KEYS, type PanelKey } from '../list/list-layout';
 import {

@@ -2,7 +2,7 @@ import { PerUser } from '../../app/stores/per-user';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
-import type { DraftPlace, KeptDraft } from '../edit/drafts';
+import type { DraftPlace, KeptDraft } from '../drafts/drafts';
 import { type TaggedContent, TaggedText } from './tagged-text';
 
 interface PostParts {

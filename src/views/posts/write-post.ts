@@ -5,8 +5,8 @@ import { Context } from '../../framework/records/context';
 import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import { type SaveOnceOptions, saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { describePlace } from '../edit/draft-place';
-import type { Opening } from '../edit/openings';
+import { describePlace } from '../drafts/draft-place';
+import type { Opening } from '../drafts/openings';
 import { PostDraft } from './post-draft';
 import { TaggableView } from './taggable-view';
 

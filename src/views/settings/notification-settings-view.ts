@@ -7,7 +7,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
-import { SettingsGuard } from '../edit/settings-guard';
+import { SettingsGuard } from '../drafts/settings-guard';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {

@@ -12,7 +12,7 @@ import { keepFocus } from '../../ui/keep-focus';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
-import { SettingsGuard } from '../edit/settings-guard';
+import { SettingsGuard } from '../drafts/settings-guard';
 import { isChanged, type SettingsForm, settingSteps, showTheme, toTheme } from './setting-steps';
 import { isSwitch, listSwitches } from './setting-switches';
 import {

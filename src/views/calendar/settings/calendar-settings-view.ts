@@ -15,8 +15,8 @@ import {
 } from '../../../ui/container/switch-container-view';
 import type { ViewDefinition } from '../../../ui/container/view-definition';
 import type { ScreenData, TarvoView } from '../../../ui/tarvo-view';
-import { describePlace } from '../../edit/draft-place';
-import { SettingsGuard } from '../../edit/settings-guard';
+import { describePlace } from '../../drafts/draft-place';
+import { SettingsGuard } from '../../drafts/settings-guard';
 import { toEndpoint } from '../data/to-endpoint';
 import {
   type CalendarGroup,

@@ -4,9 +4,9 @@ import { openMemoryDatabase } from '../../../../phone/memory-database';
 import { RestClient } from '../../../framework/api/rest-client';
 import { app } from '../../../framework/app';
 import { createFileStore } from '../../../offline/storage/test-storage';
-import { DraftStore } from '../draft-store';
+import { DraftStore } from '../../drafts/draft-store';
+import { FormDrafts } from '../../drafts/form-drafts';
 import { type EditView, getEditForm } from '../edit-view';
-import { FormDrafts } from '../form-drafts';
 import { TestDevice } from './test-device';
 import { type Entry, type Fault, SERVER, TestNetwork } from './test-network';
 

@@ -4,8 +4,8 @@ import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { type AwaitedPart, type TakenDraft, TakenValues } from '../edit/taken-values';
 import { getUnentered } from './as-if-entered';
-import { type AwaitedPart, type TakenDraft, TakenValues } from './taken-values';
 
 /** What was still to happen with a record when its draft was stored, as plain data. */
 export interface Unfinished extends TakenDraft {

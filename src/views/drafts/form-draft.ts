@@ -3,9 +3,9 @@ import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import { ADOPTED } from '../../framework/records/record-versions';
 import { toPlain } from '../../framework/records/remembered-values';
+import type { UnsavedForm } from '../edit/unsaved-form';
 import type { Draft, KeptForm } from './drafts';
 import { handOutLostTexts, handOutTexts } from './lost-texts';
-import type { UnsavedForm } from './unsaved-form';
 
 /** Tells forms apart that open on the same address, and how to open this one again. */
 interface FormOrigin extends Pick<KeptForm, 'place' | 'opening'> {

@@ -2,9 +2,9 @@ import { pick } from 'lodash-es';
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
+import { type } from '../edit/test-form';
+import { create, openForm, read, startWithServer } from '../edit/test-server-form';
 import opportunityForm from '../opportunity-form';
-import { type } from './test-form';
-import { create, openForm, read, startWithServer } from './test-server-form';
 
 const LEFT = ['website', 'employees', 'phone_alternate'];
 

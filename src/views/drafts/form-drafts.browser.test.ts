@@ -6,8 +6,9 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { logout } from '../../login/logout';
 import { TarvoView } from '../../ui/tarvo-view';
-import type { EditView } from './edit-view';
-import { getInput, type, writeText } from './test-form';
+import type { EditView } from '../edit/edit-view';
+import { getInput, type, writeText } from '../edit/test-form';
+import { create, openForm, read, sendAsColleague, waitForForm } from '../edit/test-server-form';
 import {
   fileStore,
   files,
@@ -18,7 +19,6 @@ import {
   restart,
   startOnPhone,
 } from './test-phone';
-import { create, openForm, read, sendAsColleague, waitForForm } from './test-server-form';
 
 let network: FaultyNetwork;
 

@@ -4,9 +4,9 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { createFileStore } from '../../offline/storage/test-storage';
 import type { Area } from '../../ui/areas/area';
+import { startAgain, startWithServer } from '../edit/test-server-form';
 import { DraftStore } from './draft-store';
 import { FormDrafts } from './form-drafts';
-import { startAgain, startWithServer } from './test-server-form';
 
 const { files, ...fileStore } = createFileStore();
 const database = await openMemoryDatabase();

@@ -3,6 +3,8 @@ import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import appointments from '../appointments';
 import { CalendarSettingsView } from '../calendar/settings/calendar-settings-view';
+import { EditView } from '../edit/edit-view';
+import { startWithServer } from '../edit/test-server-form';
 import filterEditors from '../filter-editors';
 import { FilterEditView } from '../filter-editors/filter-edit-view';
 import leadConversion from '../lead-conversion';
@@ -11,9 +13,7 @@ import listSettings from '../list-settings';
 import { ListSettingsEditView } from '../list-settings/list-settings-edit-view';
 import posts from '../posts';
 import { TaggableView } from '../posts/taggable-view';
-import { EditView } from './edit-view';
 import { type Opening, openStored } from './openings';
-import { startWithServer } from './test-server-form';
 
 const escalated = { $record: 'Escalations', values: { parent_type: 'Cases', parent_id: 'case-1' } };
 const comment = {

@@ -2,8 +2,8 @@ import { isArray, isObject, isPlainObject, omit, partition } from 'lodash-es';
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import { getFileId, setFileId } from '../edit/file-ids';
 import type { Draft, KeptDraft } from './drafts';
-import { getFileId, setFileId } from './file-ids';
 
 /** Stands for a file in the text of a draft. */
 interface FileMark {

@@ -4,11 +4,11 @@ import { MixedBeanCollection } from '../../framework/records/mixed-bean-collecti
 import type { Attributes } from '../../framework/records/model';
 import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
+import { getPartId, type SentLists } from '../edit/sent-parts';
+import type { FileOperation } from '../edit/unsaved-form';
+import type { SentSave } from '../edit/unsaved-record';
 import type { Opening } from './openings';
-import { getPartId, type SentLists } from './sent-parts';
 import { getFormerValues, type Unfinished } from './unfinished';
-import type { FileOperation } from './unsaved-form';
-import type { SentSave } from './unsaved-record';
 
 /** What was entered on a screen, as plain data and files. */
 interface ScreenDraft {

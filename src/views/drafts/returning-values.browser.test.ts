@@ -11,14 +11,14 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { TarvoView } from '../../ui/tarvo-view';
 import appointments from '../appointments';
 import calendar from '../calendar';
+import { type } from '../edit/test-form';
+import { create, openForm, read, sendAsColleague, waitForForm } from '../edit/test-server-form';
 import filterEditors from '../filter-editors';
 import opportunityForm from '../opportunity-form';
 import posts from '../posts';
 import purchasedItemForm from '../purchased-item-form';
 import quotes from '../quotes';
-import { type } from './test-form';
 import { pause, readDevice, restart, startOnPhone } from './test-phone';
-import { create, openForm, read, sendAsColleague, waitForForm } from './test-server-form';
 
 const DEAL = { name: 'Deal', date_closed: '2026-05-01', sales_stage: 'Prospecting', account_id: 'account-1' };
 
