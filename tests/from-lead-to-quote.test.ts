@@ -17,7 +17,15 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   await enter(page, 'sally');
   await press(page, 'Convert');
   await page.getByText('Creating New Contact').waitFor();
+  await press(page, 'Edit');
+  await page.getByLabel('Account', { exact: true }).last().click();
+  await page.getByRole('button', { name: 'Amber Coast Print' }).click();
+  await press(page, 'Confirm');
+  await page.getByRole('button', { name: 'Am Sandtorkai 17' }).waitFor();
+  await press(page, 'Save');
   await press(page, 'Account');
+  await press(page, 'New Account');
+  await press(page, 'Save');
   await page.getByText('Creating New Account').waitFor();
   await press(page, 'Opportunity');
   await press(page, 'New Opportunity');
@@ -45,6 +53,13 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   await page.getByText('You successfully converted the lead').waitFor();
 
   const sally = await signInAt(app.address, 'sally');
+  const { body: lead } = await sally.send('GET Leads/lead-3');
+  const { body: contact } = await sally.send(`GET Contacts/${lead.contact_id}`);
+  expect(contact).toMatchObject({
+    account_name: 'Amber Coast Press',
+    // Not that of the account that was chosen before.
+    primary_address_street: lead.primary_address_street,
+  });
   const [oven] = await sally.ids('GET RevenueLineItems', { filter: [{ name: 'Deck oven' }] });
   await page.goto(`/#RevenueLineItems/${oven}`);
   await getTitle(page, 'Deck oven').waitFor();

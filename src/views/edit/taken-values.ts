@@ -151,6 +151,12 @@ export class TakenValues {
     return picked;
   }
 
+  /** What the record still has of the values that chosen ones have given for these fields, and what it had before. */
+  getGiven(populations: Population[]): { values: Attributes; before: Attributes } {
+    const left = listLeft(this.record, populations, this.#values);
+    return { values: pick(this.#values, left), before: pick(this.#before, left) };
+  }
+
   /**
    * Takes back what the form still has from the record that was chosen before. The new one may not replace it, because the
    * device doesn't know its values yet, or because the user may not read them.
@@ -160,9 +166,7 @@ export class TakenValues {
     this.#followCurrency();
     const initial = describeInitialAmounts(record, populations, idName);
     const values: Attributes = { ...omit(initial.values, Object.keys(this.#before)), ...this.#values };
-    const isLeft = (name: string) => name in values && isEqual(record.get(name), values[name]);
-    const parts = splitIntoParts(record, populations).map((part) => part.flatMap(([, names]) => names));
-    const left = parts.filter((names) => names.every(isLeft)).flat();
+    const left = listLeft(record, populations, values);
     // From now on, the same value is one that the user has entered.
     this.#values = omit(values, left);
     this.#before = { ...initial.before, ...this.#before };
@@ -230,6 +234,13 @@ class AwaitedValues {
   #askLater(): void {
     ServerAnswers.of(this.#taken.record).postpone(this.#chosen.purpose, () => this.ask());
   }
+}
+
+/** The fields in which the record still has these values. Of an address, the user may have changed a line: then it is theirs. */
+function listLeft(record: TarvoBean, populations: Population[], values: Attributes): string[] {
+  const isLeft = (name: string) => name in values && isEqual(record.get(name), values[name]);
+  const parts = splitIntoParts(record, populations).map((part) => part.flatMap(([, names]) => names));
+  return parts.filter((names) => names.every(isLeft)).flat();
 }
 
 /** The amounts that follow from some fields. They stay as they are while a price is missing, so they have to go with it. */

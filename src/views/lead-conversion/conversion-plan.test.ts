@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { readPopulateList } from '../../framework/records/populate-list';
 import { startApp } from '../../test-app';
+import { TakenValues } from '../edit/taken-values';
 import type { ConversionModule } from './conversion-modules';
 import { ConversionPlan } from './conversion-plan';
 
@@ -11,7 +13,8 @@ const MODULES: ConversionModule[] = [
   { module: 'Accounts', copyData: true, fieldMapping: { name: 'account_name' } },
   { module: 'Opportunities', dependentModules: { Accounts: account } },
 ];
-const LEAD = { id: 'l1', last_name: 'Lee', phone_mobile: '351', account_name: 'Mill' };
+const AT_HOME = { primary_address_street: 'Hill 1', primary_address_city: 'Porto' };
+const LEAD = { id: 'l1', last_name: 'Lee', phone_mobile: '351', account_name: 'Mill', ...AT_HOME };
 const NORTH = { id: 'a1', name: 'Mill North' };
 const SOUTH = { id: 'a2', name: 'Mill South' };
 const OVEN = { id: 'o1', name: 'Oven' };
@@ -36,6 +39,16 @@ const signsOf = (values: Attributes) => ({
   ...values,
   revenuelineitems: { create: [expect.objectContaining(values)] },
 });
+
+/** The user chooses the account in the form of the contact, with its address. */
+function enterSouth(plan: ConversionPlan): void {
+  const contact = plan.getNewRecord('Contacts');
+  const populations = readPopulateList(contact.getFieldDefinition('account_name')?.populate_list);
+  const address = Object.fromEntries(populations.map(([source]) => [source, 'Faro']));
+  const reference = { account_id: 'a2', account_name: 'Mill South' };
+  TakenValues.of(contact).replace('account_id', populations, reference, { ...SOUTH, ...address });
+  plan.enter('Contacts', contact);
+}
 
 const lee = expect.objectContaining({ last_name: 'Lee', phone_mobile: '351' });
 const isOfNorth = { account_id: 'a1', account_name: 'Mill North' };
@@ -112,6 +125,26 @@ test.each<[what: string, decide: (plan: ConversionPlan) => void, records: Attrib
       plan.take('Accounts', NORTH);
     },
     { Contacts: expect.objectContaining(isOfNorth), Accounts: { id: 'a1' } },
+  ],
+  [
+    'a contact with their own address, if the account from which they had another one is no longer chosen',
+    (plan) => {
+      enterSouth(plan);
+      plan.take('Accounts', NORTH);
+    },
+    { Contacts: expect.objectContaining({ ...isOfNorth, ...AT_HOME }), Accounts: { id: 'a1' } },
+  ],
+  [
+    'a contact with the address of the account that is chosen again',
+    (plan) => {
+      enterSouth(plan);
+      plan.take('Accounts', NORTH);
+      plan.take('Accounts', SOUTH);
+    },
+    {
+      Contacts: expect.objectContaining({ primary_address_street: 'Faro', primary_address_city: 'Faro' }),
+      Accounts: { id: 'a2' },
+    },
   ],
   [
     'what a colleague has corrected about the lead, except where the user has entered something',

@@ -2,9 +2,11 @@ import { isEqual, mapValues, omit, pick, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
+import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { fillNewRecord } from '../edit/new-record';
+import { TakenValues } from '../edit/taken-values';
 import { type ConversionModule, createFromLead, getDependentModules, readMapped } from './conversion-modules';
 
 /** The new record of a module among those to choose from. The plan works out its values. */
@@ -22,6 +24,8 @@ interface Entered {
   values: Attributes;
   /** The values that came from other steps at that time. Line items have them, too. */
   taken: Attributes;
+  /** What the form has taken from the account that was chosen in it, such as the address. */
+  ofAccount?: { id: unknown; values: Attributes };
 }
 
 interface PlannedStep {
@@ -149,13 +153,17 @@ export class ConversionPlan {
    * The user has filled in the form of the new record. An account that they have chosen there is their choice in the step for
    * accounts, too. Returns it if it is another one than before.
    */
-  enter(module: string, { attributes }: TarvoBean): { module: string; id: string } | undefined {
-    const proposal = copyAttributes(this.#propose(module).attributes);
-    const values = pickBy(copyAttributes(attributes), (value, name) => !isEqual(value, proposal[name]));
+  enter(module: string, record: TarvoBean): { module: string; id: string } | undefined {
+    const { attributes } = record;
     const hasAccount = this.#belongsToAccount(module);
+    const given = hasAccount ? TakenValues.of(record).getGiven(listFromAccount(record)) : undefined;
+    const proposal = copyAttributes(this.#propose(module).attributes);
+    const own = copyAttributes({ ...attributes, ...given?.before });
+    const values = pickBy(own, (value, name) => !isEqual(value, proposal[name]));
     const entered = {
       values: hasAccount ? omit(values, 'account_id', 'account_name') : values,
       taken: this.#getTaken(module),
+      ofAccount: given && { id: attributes.account_id || '', values: given.values },
     };
     this.#change(module, { offers: [NEW], chosen: 0, isDecided: true, entered });
     const { account_id, account_name: name } = attributes;
@@ -217,8 +225,12 @@ export class ConversionPlan {
   /** The module's new record, as the conversion would create it. `above` are the steps that wait for its values. */
   getNewRecord(module: string, above: string[] = []): TarvoBean {
     const record = this.#propose(module, above);
-    const { values, taken } = this.#data.steps[module]?.entered ?? {};
+    const { values, taken, ofAccount } = this.#data.steps[module]?.entered ?? {};
     if (values) record.set(copyAttributes(values));
+    if (ofAccount && ofAccount.id === (record.get('account_id') || '')) {
+      const populations = readPopulateList(Object.keys(ofAccount.values));
+      record.set(TakenValues.of(record).pick(ofAccount.values, populations));
+    }
     if (taken) passOn(record, taken);
     return record;
   }
@@ -298,6 +310,12 @@ export class ConversionPlan {
 
 export function describeNewRecord(record: TarvoBean): Attributes {
   return app.data.getEditableFields(record, Object.keys(record.attributes));
+}
+
+/** The fields that a form fills from the account that the user chooses in it. */
+function listFromAccount(record: TarvoBean): Population[] {
+  const fields = record.fieldsOfType('relate').filter(({ id_name }) => id_name === 'account_id');
+  return fields.flatMap(({ populate_list }) => readPopulateList(populate_list));
 }
 
 /** Line items that were entered with the new record took these values over from it, and follow it. */

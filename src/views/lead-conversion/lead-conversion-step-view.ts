@@ -18,6 +18,7 @@ import { openForm } from '../actions/dynamic-forms';
 import { readWhole } from '../actions/read-whole';
 import type { Opening } from '../drafts/openings';
 import { EditView } from '../edit/edit-view';
+import { TakenValues } from '../edit/taken-values';
 import type { ConversionModule } from './conversion-modules';
 import type { ConversionPlan } from './conversion-plan';
 import { DupeCheckListView } from './dupe-check-list-view';
@@ -151,6 +152,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     this.collection.reset(records);
     if (chosen) this.#list?.toggleItemSelected(chosen.id ?? chosen.cid, true, true);
     this.#setState({ isBlockedByDependentModels: plan.isBlocked(module), inSync: isSearching });
+    this.#updateHint();
   }
 
   #updateHint(): void {
@@ -288,11 +290,15 @@ export class LeadConversionListSwitcherView extends ContainerView {
     const opening: Opening = { module, conversion: plan.lead.id };
     // The form changes the record that it gets.
     const model = app.data.createBean(module, copyAttributes(record.attributes));
+    TakenValues.of(model).enterDraft(TakenValues.of(record).getDraft());
     const values = { create: true, model, place, opening };
     const openAgain = (formerPlace: number) => openStepForm(module, formerPlace);
     await openForm(module, values, {
       initOptions,
-      onSaved: (saved) => this.setSelectedItems([saved]),
+      onSaved: (saved) => {
+        TakenValues.of(saved).enterDraft(TakenValues.of(model).getDraft());
+        this.setSelectedItems([saved]);
+      },
       openAgain,
     });
   }
