@@ -144,9 +144,16 @@ export class BeanCollection extends Collection<TarvoBean> {
     return result;
   }
 
+  /** When the list is read again, records stay the same objects: an action may be waiting for the server's answer about one. */
   override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
     this.resetDelta();
-    return super.reset(records ?? [], options);
+    if (!options?.isReadAgain) return super.reset(records ?? [], options);
+    const found = [records ?? []].flat();
+    this.set(found, { ...options, add: false, remove: false, silent: true });
+    return super.reset(
+      found.map((source) => this.get(source.id) ?? source),
+      options,
+    );
   }
 
   /**

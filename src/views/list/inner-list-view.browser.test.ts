@@ -430,6 +430,21 @@ describe("a list that shows the device's records first", () => {
     expect(list.contextMenu?.isOpened()).toBe(true);
   });
 
+  it('follows what the user does with a record, also if the server has meanwhile answered with another order', async () => {
+    list = await openList();
+    const tell = answerFromDevice(makeAccounts(3));
+    const [first, second] = list.collection.models;
+    first?.favorite(true);
+    const favorite = lastRequest();
+    second?.destroy({ relate: true, wait: true });
+    const unlinking = lastRequest();
+    await tell({ part: 'answered', page: { records: makeAccounts(3).reverse(), next_offset: -1 } });
+    favorite.answer({ id: first?.id, my_favorite: true });
+    unlinking.answer({});
+    expect(getNames()).toEqual(['Account 2', 'Account 0']);
+    expect(list.collection.get('a0')?.get('my_favorite')).toBe(true);
+  });
+
   it('keeps the menu of an item open until its record is gone, whatever the server answers for others', async () => {
     await open(3);
     const [first, second] = list.collection.models;
