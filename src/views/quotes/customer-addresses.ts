@@ -1,4 +1,4 @@
-import { intersection, pick } from 'lodash-es';
+import { intersection, isEmpty, pick } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
@@ -34,6 +34,16 @@ export function awaitAddresses(form: EditView, populations: Population[]): void 
       form.unsaved?.leaveOut(Object.keys(values));
     },
   });
+}
+
+/** The quote is delivered to another account: a delivery address that the form has taken from the one before goes with it. */
+export function followReceiver(form: EditView): void {
+  const { model: quote } = form;
+  const part = { purpose: 'shipping_account_name', populations: readPopulateList(ADDRESSES[1]) };
+  const taken = quote && TakenValues.of(quote);
+  if (!quote?.get('shipping_account_id') || isEmpty(taken?.getGiven(part.populations).values)) return;
+  taken?.replace('shipping_account_id', part.populations);
+  taken?.waitForRelated(form, part);
 }
 
 /**

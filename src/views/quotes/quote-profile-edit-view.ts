@@ -13,7 +13,7 @@ import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
 import type { AwaitedPart } from '../edit/taken-values';
-import { ADDRESS_PURPOSE, awaitAddresses, takeAddresses } from './customer-addresses';
+import { ADDRESS_PURPOSE, awaitAddresses, followReceiver, takeAddresses } from './customer-addresses';
 import type { QliContainerView } from './qli-container-view';
 import type { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
@@ -41,6 +41,7 @@ export class QuoteProfileEditView extends EditView {
     if (!model) return;
     model.set({ [AUTO_POPULATE]: true }, { silent: true });
     this.listenTo(model, `change:${AUTO_POPULATE}`, this.#passOnChoice);
+    this.listenTo(model, 'change:shipping_account_id', () => followReceiver(this));
     // A copy keeps the tax of the original, even if that has no tax rate.
     if (this.isCreate && !this.context.get('duplicate')) this.#takeTaxRate();
     if (options.isConverted) takeAddresses(this);

@@ -439,6 +439,26 @@ test('a quote for an opportunity goes to its customer, unless the user has chose
   expect(other?.get('billing_address_city')).toBeUndefined();
 });
 
+test('a delivery address goes with the account from which the quote has taken it', async () => {
+  const describe = (id: string, line: string) => {
+    const lines = ['city', 'country', 'postalcode', 'state', 'street'];
+    return { id, ...Object.fromEntries(lines.map((name) => [`shipping_address_${name}`, line])) };
+  };
+  app.controller.navigate('Opportunities/o1/link/quotes/create');
+  await network.answer('Opportunities/o1', { id: 'o1', account_id: 'a1', account_name: 'Bakery' });
+  await network.answer('Accounts/a1', describe('a1', 'Porto'));
+  const offer = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.model;
+  const getStreet = () => offer?.get('shipping_address_street');
+  expect(getStreet()).toBe('Porto');
+  offer?.set({ shipping_account_id: 'a2', shipping_account_name: 'Mill' });
+  expect(getStreet()).toBeFalsy();
+  await network.answer('Accounts/a2', describe('a2', 'Faro'));
+  expect(getStreet()).toBe('Faro');
+  offer?.set('shipping_address_street', 'Quay 1');
+  offer?.set({ shipping_account_id: 'a1', shipping_account_name: 'Bakery' });
+  expect(getStreet()).toBe('Quay 1');
+});
+
 test('an amount that was entered before the opportunity arrives follows it to its currency', async () => {
   app.controller.navigate('Opportunities/o1/link/quotes/create');
   await network.next('Opportunities/o1');
