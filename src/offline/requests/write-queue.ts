@@ -52,7 +52,7 @@ export class WriteQueue {
       if (!(await this.#canBeSent(write))) return this.#writeHere(write);
       try {
         const isPatient = write.isUpload && this.#server.patience === undefined;
-        return await this.#send(request, write, isPatient ? 'ask' : 'askWhileHeard');
+        return await this.#send(request, write, { isPatient });
       } catch (error) {
         if (request.aborted || !isConnectivityError(error)) throw error;
         // Store the change first: reporting an expired sign-in ends the session, which would stop the write too.
@@ -71,15 +71,16 @@ export class WriteQueue {
       if (request.aborted) return undefined;
       if (isOnline() && (await this.#isSeriesWaiting(write))) return this.#writeHere(write);
       if (write.isOnlyForDevice) throw createFailure(0, request.params);
-      return this.#send(request, write);
+      return this.#send(request, write, { isPatient: true });
     });
   }
 
-  async #send(request: DeviceRequest, write: Write, ask: 'ask' | 'askWhileHeard' = 'ask'): Promise<void> {
-    const answer = await this.#server[ask](
-      (server, callbacks) => write.send(server, callbacks),
-      request.signal,
-    );
+  async #send(request: DeviceRequest, write: Write, { isPatient }: { isPatient?: boolean }): Promise<void> {
+    const { signal } = request;
+    const send: Write['send'] = (server, callbacks) => write.send(server, callbacks);
+    const answer = isPatient
+      ? await this.#server.ask(send, signal)
+      : await this.#server.askWhileHeard(send, signal);
     // The app can end at any time. After "Saved", the next start must not show the former values.
     await write.keep(membersOf(answer)).catch((error) => logError('Failed to store an answer. ', error));
     // The server has the change, so it counts as saved even if the device can't store the answer.
