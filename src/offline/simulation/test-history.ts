@@ -542,7 +542,7 @@ export class History {
 
   /** The phone sends and gets everything. */
   async #exchangeAll(): Promise<void> {
-    await this.phone.setFull(false);
+    this.phone.setFull(false);
     this.phone.calm();
     await settle();
     await this.phone.sync();
@@ -610,9 +610,10 @@ export class History {
     const unwanted = log.filter(
       (row) => row._tx_action === SyncActions.DELETE && row._tx_bean_module === 'Accounts',
     );
-    const reasons = [...map(deleted, 'id'), ...map(unwanted, '_tx_bean_id')];
-    const isExplained = (row: LogRow) =>
-      (this.#hasLosses && lacksValue(row)) || reasons.some((id) => JSON.stringify(row).includes(`"${id}"`));
+    // A quote waits with its line items until the user chooses another account.
+    const incomplete = this.#hasLosses ? log.filter(lacksValue) : [];
+    const reasons = [...map(deleted, 'id'), ...map([...unwanted, ...incomplete], '_tx_bean_id')];
+    const isExplained = (row: LogRow) => reasons.some((id) => JSON.stringify(row).includes(`"${id}"`));
     const left = log.filter((row) => !isExplained(row));
     expect(left, 'changes that are refused for good').toEqual([]);
   }
@@ -1243,7 +1244,7 @@ const steps = {
   },
 
   async full(history: History, a: number): Promise<void> {
-    await history.phone.setFull(a % 2 === 0);
+    history.phone.setFull(a % 2 === 0);
   },
 
   async clock(history: History): Promise<void> {
