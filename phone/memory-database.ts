@@ -12,6 +12,8 @@ const sqlite = startSqlite();
 export class MemoryDatabase implements DeviceDatabase {
   readonly name = ':memory:';
   readonly canEncrypt = false;
+  /** There is no space left on the phone. */
+  isFull = false;
   #database: Database;
 
   constructor(database: Database) {
@@ -19,8 +21,15 @@ export class MemoryDatabase implements DeviceDatabase {
   }
 
   async transaction(statements: SqlStatement[]): Promise<SqlRow[][]> {
+    const { SQLite3Error, capi } = await sqlite;
     try {
-      return this.#database.transaction(() => runAll(this.#database, statements));
+      return this.#database.transaction(() => {
+        const changes = this.#database.changes(true);
+        const rows = runAll(this.#database, statements);
+        // Even a deletion takes space: until the end of the transaction, the database keeps what was there before.
+        if (this.isFull && this.#database.changes(true) !== changes) throw new SQLite3Error(capi.SQLITE_FULL);
+        return rows;
+      });
     } catch (error) {
       throw describe(error);
     }

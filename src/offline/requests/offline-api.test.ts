@@ -498,7 +498,7 @@ test('search results include records with waiting changes that only the server f
 });
 
 test('a write that the server has accepted is reported as saved, even if the device fails to store it', async () => {
-  await phone.setFull(true);
+  phone.setFull(true);
   const values = { id: 'a3', name: 'x'.repeat(100_000) };
   const create = () => ask((callbacks) => app.api.records('create', 'Accounts', values, {}, callbacks));
   expect(await create()).toEqual([expect.objectContaining({ id: 'a3' }), 'end']);

@@ -89,4 +89,15 @@ test('a user who signs out is only asked about changes that the server does not 
   await new DatabaseKeeper(phone.layers).confirmSignOut();
   expect((await phone.readLog()).map((row) => row._tx_bean_id)).toEqual(['a1']);
   expect(showConfirm).toHaveBeenCalledOnce();
+
+  // A full phone can't note that the server has the others.
+  await phone.layers.storage.log.deleteTransaction((await phone.readLog())[0]?._tx_uid ?? '');
+  await changes.create('Accounts', { id: 'a4', name: 'a4' });
+  phone.setFull(true);
+  await new DatabaseKeeper(phone.layers).confirmSignOut();
+  expect([server.crm.records.find('Accounts', 'a4')?.name, (await phone.readLog()).length]).toEqual([
+    'a4',
+    1,
+  ]);
+  expect(showConfirm).toHaveBeenCalledOnce();
 });

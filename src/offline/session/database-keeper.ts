@@ -26,8 +26,8 @@ export class DatabaseKeeper {
   /** Called before the user signs out. Returns false if changes can't be sent and the user decides to stay. */
   async confirmSignOut(): Promise<boolean> {
     await this.send();
-    const count = await this.#count();
-    if (!count) return true;
+    const count = ((await this.#count()) ?? 0) - this.#layers.push.acceptedCount;
+    if (count <= 0) return true;
     const label = count === 1 ? 'LBL_OFFLINE_UNSENT_CHANGE_SIGN_OUT' : 'LBL_OFFLINE_UNSENT_CHANGES_SIGN_OUT';
     return app.dialogs.showConfirm(app.lang.get(label, undefined, { count }), {
       buttonLabels: [app.lang.get('LBL_OFFLINE_STAY'), app.lang.get('LBL_OFFLINE_SIGN_OUT')],

@@ -64,7 +64,7 @@ const LISTED: Step['do'][] = [
 /** Steps in which answers get lost, and what others do before the user's changes are sent again. */
 const LOSSES: Step['do'][] = [
   ...(['lose', 'lose', 'lose', 'lose', 'create', 'createRelated', 'sell', 'edit', 'edit'] as const),
-  ...(['link', 'favorite', 'delete', 'undo', 'undo', 'undo', 'network', 'tick', 'death'] as const),
+  ...(['link', 'favorite', 'delete', 'undo', 'undo', 'undo', 'network', 'tick', 'death', 'full'] as const),
   ...(['theirEdit', 'theirEdit', 'theirDelete', 'theirMove', 'theirRights', 'otherPhone'] as const),
 ];
 

@@ -287,8 +287,8 @@ export class TestPhone {
     await this.start();
   }
 
-  async setFull(isFull: boolean): Promise<void> {
-    await this.#database.transaction([{ sql: `PRAGMA max_page_count = ${isFull ? 1 : 1_000_000}` }]);
+  setFull(isFull: boolean): void {
+    this.#database.isFull = isFull;
   }
 
   #takeMetadata(): void {

@@ -240,6 +240,14 @@ export interface OwnChanges {
   findMoved(ids: string[], decidingFields: string[], owner?: LinkPath): Promise<Set<string>>;
 }
 
+export interface NextChange {
+  row: LogRow;
+  /** The changed record, if the device has it. */
+  record?: StoredRecord;
+  /** The server may have the change from an earlier attempt, even if the log doesn't say so. */
+  mayHaveArrived: boolean;
+}
+
 /** Changes that wait to be sent, in the order in which they were made. */
 export interface ChangeLog {
   /**
@@ -260,7 +268,7 @@ export interface ChangeLog {
    * The change to be sent next, with its stored record. `left` has the ids of changes to skip. Changes that depend on a
    * skipped change or on a failed new record wait too: see `arrange`.
    */
-  next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
+  next(left?: ReadonlySet<string>): Promise<NextChange | undefined>;
   /** Notes that the server may have a change from now on, except for some fields, although no answer comes. */
   noteAttempt(row: LogRow, refused?: string[]): Promise<void>;
   read(txId: string): Promise<LogEntry | undefined>;

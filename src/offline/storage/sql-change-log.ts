@@ -29,7 +29,7 @@ import { arrange, findNext } from './log/send-order';
 import { listFields, WaitingChanges } from './log/waiting-changes';
 import { findWaitingConflicts } from './log/waiting-conflicts';
 import { OfflineError } from './offline-error';
-import type { ChangeLog, LogEntry, OwnChanges, StoredRecord } from './offline-storage';
+import type { ChangeLog, LogEntry, NextChange, OwnChanges, StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { readList } from './records/attachments';
 import { listDeals, listParts } from './records/owners';
@@ -70,20 +70,20 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  next(left: ReadonlySet<string> = new Set()): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
+  next(left: ReadonlySet<string> = new Set()): Promise<NextChange | undefined> {
     return this.#session.run(async () => {
-      const { held, contested, restingUploads } = this.#session;
+      const { held, contested, restingUploads, unsent } = this.#session;
       const skipped = new Set([...left, ...held.values(), ...contested.keys(), ...restingUploads.list()]);
-      const next = findNext(this.#session.model, await this.#session.log.read(), skipped);
-      if (!next) return undefined;
-      const { row } = next;
-      await takePortion(this.#session, next);
-      return { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
+      const row = await this.#takeNext(skipped);
+      if (!row) return undefined;
+      const record = (await this.#readRecords([row])).get(row._tx_bean_id);
+      return { row, record, mayHaveArrived: row._tx_sent !== null || !unsent.has(row._tx_uid) };
     });
   }
 
   noteAttempt(row: LogRow, refused?: string[]): Promise<void> {
     return this.#session.run(async () => {
+      this.#session.unsent.delete(row._tx_uid);
       const sent = noteVersion(row, refused);
       if (sent === row._tx_sent) return;
       await this.#session.write([updateSent(row, sent)]).catch((error) => {
@@ -240,6 +240,20 @@ export class SqlChangeLog implements ChangeLog {
       const row = await this.#session.log.find(txId);
       if (row) await work(row);
     });
+  }
+
+  /** On a full device, skips changes that can't be sent as they are in the log. */
+  async #takeNext(skipped: ReadonlySet<string>): Promise<LogRow | undefined> {
+    const next = findNext(this.#session.model, await this.#session.log.read(), skipped);
+    if (!next) return undefined;
+    const { row } = next;
+    try {
+      await takePortion(this.#session, next);
+      return row;
+    } catch (error) {
+      if (error !== OfflineError.OutOfSpaceError) throw error;
+      return this.#takeNext(new Set([...skipped, row._tx_uid]));
+    }
   }
 
   /** All changes except the files that forms are saving themselves. */

@@ -42,6 +42,8 @@ export class StorageSession {
   /** Log rows that wait for the user's decision about a conflict, by their id, with the server's version of the record. */
   readonly contested = new Map<string, NewerRecord>();
   readonly restingUploads = new RestingUploads();
+  /** Log rows of this run of the app that were never sent. Of all others, a full device may have failed to note that they were. */
+  readonly unsent = new Set<string>();
   readonly log = new KeptLog((statements) => this.read(statements));
   /** The progress of the exchange at the start, as JSON by part. Whoever continues from it takes it out. */
   readonly progress = new Map<string, string>();

@@ -15,16 +15,14 @@ beforeEach(async () => {
 test('a write on a full device fails with a message and changes nothing, until there is room again', async () => {
   const failures: string[] = [];
   app.events.on('offline:failure', ({ code }) => failures.push(code));
-  const setLimit = (pages: number) =>
-    device.database.transaction([{ sql: `PRAGMA max_page_count = ${pages}` }]);
-  await setLimit(1);
+  device.database.isFull = true;
   const save = () =>
     storage.changes.create('Accounts', { id: 'a1', name: 'Sails', description: 'x'.repeat(100_000) });
   await expect(save()).rejects.toMatchObject({ code: 'out_of_space', label: 'ERR_OFFLINE_OUT_OF_SPACE' });
   expect([storage.space.isOutOfSpace, failures]).toEqual([true, ['out_of_space']]);
   expect(await storage.log.countTransactions()).toMatchObject({ totalTransactions: 0 });
 
-  await setLimit(100_000);
+  device.database.isFull = false;
   expect((await save()).description).toHaveLength(100_000);
   expect(storage.space.isOutOfSpace).toBe(false);
 });

@@ -20,7 +20,7 @@ import {
   SyncActions,
 } from '../sql/log-row';
 import { listNewLinks, listSentFields } from '../storage/log/waiting-changes';
-import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
+import type { NextChange, OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { announceLostLink } from './announcements';
 import type { Arrivals } from './arrivals';
@@ -51,13 +51,13 @@ export class ChangeSender {
   }
 
   /** Returns what the server has made of the change. Fails with the error of its request. */
-  async send(row: LogRow, record?: StoredRecord): Promise<PushOutcome> {
+  async send({ row, record, mayHaveArrived }: NextChange): Promise<PushOutcome> {
     const { _tx_action: action } = row;
     if (action === FAVORITE || action === FOLLOW) return this.#sendMark(row);
     const mail = await findSentMail(this.#storage, this.#server, row);
     if (mail) return { kind: 'conflict', record: mail };
     if (isLinkRow(row)) return this.#sendLink(row, record);
-    const earlier = row._tx_sent && action === CREATE && (await this.#arrivals.findCreated(row));
+    const earlier = mayHaveArrived && action === CREATE && (await this.#arrivals.findCreated(row));
     if (earlier) return earlier;
     if (lacksFormerValues(row)) return { kind: 'compared', record: await this.#readWhole(row) };
     const values = getNewValues(row);

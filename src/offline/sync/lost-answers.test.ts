@@ -125,6 +125,19 @@ test('a new record that a colleague has deleted does not come back', async () =>
   ]);
 });
 
+test.each<[what: string, send: () => Promise<void>]>([
+  ['the app has ended since', () => reconnect().then(() => phone.start())],
+  ['its answer was lost', () => loseAnswer(reconnect)],
+])('nor does one that was sent from a full phone, which could not note that: %s', async (_what, send) => {
+  await phone.layers.storage.changes.create('Accounts', { id: 'n1', name: 'Bakery' });
+  phone.setFull(true);
+  await send();
+  await server.act('DELETE Accounts/n1');
+  phone.setFull(false);
+  await reconnect();
+  expect([find('Accounts', 'n1'), await phone.readLog()]).toEqual([undefined, []]);
+});
+
 const favorite = (flag: boolean) => ask((callbacks) => app.api.favorite('Accounts', 'a1', flag, callbacks));
 const link = (method: 'create' | 'delete') =>
   ask((callbacks) =>

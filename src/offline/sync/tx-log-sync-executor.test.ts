@@ -144,16 +144,31 @@ test('a full device sends each change once, and says that it is full, not that t
     await rename(id, 'Mill');
     await server.act(`PUT Accounts/${id}`, { description: 'flour '.repeat(10_000) });
   }
-  await phone.setFull(true);
+  phone.setFull(true);
   await sync();
   await sync();
   expect(ids.map((id) => server.crm.records.get('Accounts', id).name)).toEqual(['Mill', 'Mill', 'Mill']);
   expect(uniq(failures)).toEqual(['out_of_space']);
   const [first = ''] = map(await phone.readLog(), '_tx_uid');
-  await phone.setFull(false);
+  phone.setFull(false);
   expect(await phone.layers.push.undo(first)).toBe(false);
   await sync();
   expect([await listWaiting(), listSent().length]).toEqual([[], ids.length]);
+});
+
+test('a full device sends other changes before a new series that has to take over corrections first', async () => {
+  const { changes } = phone.layers.storage;
+  const times = { date_start: '2026-03-04T10:00:00Z', date_end: '2026-03-04T11:00:00Z' };
+  const rule = { repeat_type: 'Daily', repeat_interval: 1, repeat_count: 3 };
+  await changes.create('Meetings', { id: 'm1', name: 'Tasting', ...times, ...rule });
+  await changes.update('Meetings', { id: 'm1', name: 'Lunch' });
+  await rename('a1', 'Mill');
+  phone.setFull(true);
+  await sync();
+  expect(map(listSent(), 'path')).toEqual(['Accounts/a1']);
+  phone.setFull(false);
+  await sync();
+  expect([server.crm.records.find('Meetings', 'm1')?.name, await listWaiting()]).toEqual(['Lunch', []]);
 });
 
 test('a change that the user may no longer make does not delay the others', async () => {

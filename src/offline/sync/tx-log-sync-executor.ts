@@ -48,6 +48,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
     });
   }
 
+  /** How many of the waiting changes the server has accepted. */
+  get acceptedCount(): number {
+    return this.#unstored.size;
+  }
+
   stop(): void {
     this.#isStopped = true;
   }
@@ -73,7 +78,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const { row, record } = next;
       // This only asks for the former values.
       if (!lacksFormerValues(row)) await this.#storage.log.noteAttempt(row);
-      const { outcome, error } = await this.#judge.judge(row, this.#sender.send(row, record), record);
+      const { outcome, error } = await this.#judge.judge(row, this.#sender.send(next), record);
       const isStored = await this.#settleOrKeep(row, outcome);
       if (endsRun(outcome)) throw error;
       const isUnsent = ['unanswered', 'resting', 'unreadable'].includes(outcome.kind);

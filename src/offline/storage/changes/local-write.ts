@@ -286,6 +286,7 @@ export class LocalWrite {
     // The callers pass the changes that belong to the action.
     const logged = row as LogRow;
     this.#rows.push(this.#wasSent ? { ...logged, _tx_sent: noteVersion(logged) } : logged);
+    if (!this.#wasSent) this.#session.unsent.add(row._tx_uid);
     return row._tx_uid;
   }
 
