@@ -1,4 +1,4 @@
-import { union } from 'lodash-es';
+import { isNil, union } from 'lodash-es';
 import { isOnline } from '../app/utils/connection';
 import { app } from '../framework/app';
 import {
@@ -6,6 +6,7 @@ import {
   type BeanSource,
   type CollectionOptions,
 } from '../framework/records/bean-collection';
+import { isSetByServer } from '../framework/records/known-values';
 import { getMainAddress } from '../framework/records/main-address';
 import { MixedBeanCollection } from '../framework/records/mixed-bean-collection';
 import { type Attributes, FROM_SERVER, type SetOptions } from '../framework/records/model';
@@ -48,9 +49,10 @@ export class OfflineBean extends TarvoBean {
     return values;
   }
 
-  /** Without the server, keep the values that the device has calculated. */
+  /** Without the server, keep the values that the device has calculated. It knows itself which ones it can't calculate. */
   override _filterOutCalculatedFields(names: string[]): string[] {
-    return isOnline() ? super._filterOutCalculatedFields(names) : names;
+    if (isOnline()) return super._filterOutCalculatedFields(names);
+    return names.filter((name) => !isNil(this.get(name)) || !isSetByServer(this, name));
   }
 }
 

@@ -2,6 +2,7 @@ import { difference, intersection, union } from 'lodash-es';
 import { isTruthy, toList, type Value } from '../../expressions/values';
 import { app } from '../../framework/app';
 import type { FieldNotes } from '../../framework/components/field-states';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -17,6 +18,8 @@ export interface ActionRun {
   evaluate(formula: unknown): Value;
   /** Sets the value to the result of the formula. */
   calculate(formula: unknown): void;
+  /** Marks the number as unknown, because only the server can calculate the formula. */
+  leaveToServer(formula: unknown): void;
   /** Whether the rule may change the field's value now. It may not when the user only views the record. */
   canSetValue(): boolean;
   setValue(value: Value): void;
@@ -50,6 +53,8 @@ function setValue(run: ActionRun, { value, errorValue }: Params): void {
   } catch (error) {
     if (error instanceof AnswerMissing) throw error;
     if (errorValue !== undefined && errorValue !== null) run.setValue(String(errorValue));
+    // A total that nobody can enter doesn't outlive its price. Only the server knows what it is worth without one.
+    else if (isCalculatedByServer(run.record.getFieldDefinition(run.target))) run.leaveToServer(value);
   }
 }
 

@@ -461,7 +461,7 @@ test.each([
   ['double', '10.4'],
   ['integer', '10'],
 ])(
-  'leaves a total (%s) to the server if its price is from when the user could still see it',
+  'leaves a total (%s) to the server if its price is missing, or from when the user could still see it',
   (type, total) => {
     const oven = app.data.createBean('Products', {
       id: 'oven',
@@ -476,6 +476,8 @@ test.each([
     const actions = [setValue('subtotal', 'multiply($quantity, $discount_price)')];
     follow(oven, [{ ...always, triggerFields: ['quantity'], actions }]);
     expect(oven.set('quantity', 2).get('subtotal')).toBe(total);
+    expect(oven.set({ discount_price: '', quantity: 4 }).get('subtotal')).toBeNaN();
+    expect(oven.set({ discount_price: 5.2, quantity: 2 }).get('subtotal')).toBe(total);
     app.user.set({ acl: { Products: { fields: { discount_price: { read: 'no' } } } } });
     expect(oven.set('quantity', 3).get('subtotal')).toBeNaN();
   },

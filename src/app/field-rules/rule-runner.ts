@@ -2,6 +2,7 @@ import { isEqual, isNil, uniqueId } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
+import { isSetByServer } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ACTIONS, type ActionRun } from './actions';
 import { runAddedAction } from './added-actions';
@@ -144,6 +145,7 @@ export class RuleRunner {
       target,
       evaluate: (formula) => this.values.evaluate(formula, record, target),
       calculate: (formula) => this.values.calculate(formula, record, target),
+      leaveToServer: (formula) => this.values.leaveToServer(formula, record, target),
       canSetValue,
       setValue: (value) => this.values.set(record, target, value),
       note: (notes) => {
@@ -162,9 +164,11 @@ export class RuleRunner {
   /** Viewing a record must not change it. A restored draft already has the values that rules and the user gave it. */
   #canSetValue(record: TarvoBean, target: string, cause: Cause): boolean {
     const isNew = record.isNew();
-    if (cause === 'draft' && !record.getFieldDefinition(target)?.enforced) return false;
+    if (cause === 'draft' && !isSetByServer(record, target)) return false;
     const isDue = this.#isEditing && (cause !== 'load' || (isNew && !isGiven(record, target)));
-    return isDue && app.acl.hasAccessToModel(isNew ? 'create' : 'edit', record, target);
+    // The user also sees what the server makes of a total that they may not change.
+    const isFollowed = !isNew && isSetByServer(record, target);
+    return isDue && (isFollowed || app.acl.hasAccessToModel(isNew ? 'create' : 'edit', record, target));
   }
 
   #report(error: unknown): void {

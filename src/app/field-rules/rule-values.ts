@@ -7,7 +7,9 @@ import {
   type Value,
 } from '../../expressions/index';
 import { isEqualLoosely } from '../../expressions/values';
+import { app } from '../../framework/app';
 import { isNumberType } from '../../framework/metadata/field-types';
+import { getUnknownNumber } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type FormulaPurpose, RecordFormulas, ValueUnknown } from './record-formulas';
 import { toStoredValue } from './stored-value';
@@ -49,17 +51,20 @@ export class RuleValues {
       this.set(record, target, this.evaluate(formula, record, target, 'calculation'));
     } catch (error) {
       if (!(error instanceof ValueUnknown)) throw error;
-      this.#leaveToServer(formula, record, target);
+      this.leaveToServer(formula, record, target);
     }
   }
 
   /** The server calculates the number with the next save. Until then, only the one from before the changes is known. */
-  #leaveToServer(formula: unknown, record: TarvoBean, target: string): void {
+  leaveToServer(formula: unknown, record: TarvoBean, target: string): void {
     const { enforced, type } = record.getFieldDefinition(target) ?? {};
-    if (!enforced || !isNumberType(type)) return;
     const sources = parser.getFieldsFromExpression(String(formula));
+    // A number that the user may enter stays in a new record, and until a price that isn't a number is corrected.
+    const isKept = !enforced && (record.isNew() || sources.some((name) => isMistyped(record, name)));
+    if (isKept || !isNumberType(type)) return;
     const isUnchanged = !record.isNew() && sources.every((name) => isStored(record, name));
-    this.#write(record, target, (isUnchanged ? record.getSynced(target) : undefined) ?? Number.NaN);
+    const stored = isUnchanged ? record.getSynced(target) : undefined;
+    this.#write(record, target, stored ?? getUnknownNumber(record, target));
   }
 
   /** Stores a result in the format of the field. */
@@ -99,4 +104,10 @@ function isStored(record: TarvoBean, name: string): boolean {
     toExpression(value, type),
   );
   return type !== 'link' && isEqualLoosely(present?.evaluate(), stored?.evaluate());
+}
+
+function isMistyped(record: TarvoBean, name: string): boolean {
+  const field = record.getFieldDefinition(name);
+  const isWrong = field && app.validation.validators.number?.(field, record.get(name), record) !== undefined;
+  return Boolean(isWrong) && app.acl.hasAccessToModel('edit', record, name);
 }

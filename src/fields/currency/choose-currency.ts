@@ -46,8 +46,9 @@ export function canChangeCurrency(record: TarvoBean): boolean {
 function mayChangeCurrency(record: TarvoBean): boolean {
   const mayConvert = ({ name, readonly }: FieldDefinition) => {
     const canEdit = record.canEdit(name) && !readonly;
-    // Nothing is the same in every currency.
-    return app.acl.hasAccessToModel('view', record, name) && (canEdit || !Number(record.get(name)));
+    // Nothing is the same in every currency. An unknown amount can be anything.
+    const isNothing = Number(record.get(name) ?? 0) === 0;
+    return app.acl.hasAccessToModel('view', record, name) && (canEdit || isNothing);
   };
   return getStoredAmounts(record).every(mayConvert) && record.canEdit('currency_id');
 }

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
+import { isLeftOut, isSetByServer } from '../../framework/records/known-values';
 import { toDecimal } from '../../framework/utils/decimals';
 import {
   completeNumberFormat,
@@ -12,7 +13,7 @@ import {
 import { formatNumber } from '../../framework/utils/numbers';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
-import { countDecimals, formatFieldNumber, toInvalidNumber } from './number-text';
+import { countDecimals, formatFieldNumber, nameGap, toInvalidNumber } from './number-text';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -98,6 +99,13 @@ export class IntField extends TarvoField {
   onItemPaste({ originalEvent }: JQuery.TriggeredEvent): boolean {
     const pasted = originalEvent instanceof ClipboardEvent && originalEvent.clipboardData?.getData('text');
     return toDecimal(this.unformat(pasted)) !== undefined;
+  }
+
+  /** A result that only the server can calculate isn't missing. The user can enter another one. */
+  override getPlaceholderText(): string {
+    const { model, name } = this;
+    const isAwaited = Boolean(model) && isLeftOut(model, name) && isSetByServer(model, name);
+    return isAwaited && this.isInput ? nameGap(Number.NaN) : super.getPlaceholderText();
   }
 
   override format(value: unknown): unknown {

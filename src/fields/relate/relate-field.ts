@@ -5,7 +5,12 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import type { Attributes } from '../../framework/records/model';
-import { listOpen, type Population, readPopulateList } from '../../framework/records/populate-list';
+import {
+  leaveAmountsToServer,
+  listOpen,
+  type Population,
+  readPopulateList,
+} from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type PickOptions, pick } from '../../ui/pick';
@@ -170,7 +175,8 @@ export class RelateField extends TarvoField {
     const wasEmpty = this.isValueEmpty();
     const rest = link ? { [link]: {} } : { _erased_fields: without(getErasedFields(model), name) };
     const shown = this.#getShown().map(([, target]) => [target, '']);
-    model.set({ ...Object.fromEntries(shown), [name]: '', [id_name]: '', ...rest });
+    const closed = leaveAmountsToServer(model, this.#getPopulations(), { id: '', idName: id_name });
+    model.set({ ...Object.fromEntries(shown), [name]: '', [id_name]: '', ...rest, ...closed });
     if (wasEmpty) model.trigger(`change:${name}`, model, '');
     return false;
   }

@@ -2,7 +2,6 @@ import { isEmpty, isObject, isUndefined, mapValues, omit, omitBy, pickBy } from 
 import type { Highlight } from '../api/global-search';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
-import { isCalculatedByServer } from '../metadata/calculated-by-server';
 import { lookUp } from '../metadata/look-up';
 import type { FieldDefinition, FieldDefinitions } from '../metadata/metadata-types';
 import { membersOf } from '../utils/members';
@@ -17,7 +16,7 @@ import {
   type ValidationTask,
 } from './bean-validation';
 import { getCollectionField, setCollectionField } from './collection-fields';
-import { hasValueOf } from './known-values';
+import { hasValueOf, isSetByServer } from './known-values';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import { type Attributes, FROM_SERVER, Model, type SetOptions } from './model';
 import type { PluginEntry } from './plugin-manager';
@@ -262,9 +261,9 @@ export class Bean extends Model {
     if (value === undefined || own === undefined) return own !== value;
     // The device doesn't know whether the box was checked, so clearing it is an answer.
     if (own === false && !hasValueOf(reference, name)) return true;
-    const { type, enforced } = this.getFieldDefinition(name) ?? {};
+    const { type, calculated } = this.getFieldDefinition(name) ?? {};
     // A total that only the server can calculate is stored without a value.
-    const isUnknown = enforced && value === null && Number.isNaN(own);
+    const isUnknown = calculated && value === null && Number.isNaN(own);
     return !isUnknown && !isSameFieldValue(type, own, value);
   }
 
@@ -363,7 +362,7 @@ export class Bean extends Model {
   _filterOutCalculatedFields(names: string[]): string[] {
     return names.filter((name) => {
       const field = this.moduleFields?.[name];
-      return name === 'email1' || (field && !isCalculatedByServer(field));
+      return name === 'email1' || (field && !isSetByServer(this, name));
     });
   }
 

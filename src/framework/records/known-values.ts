@@ -1,4 +1,5 @@
 import { isNil } from 'lodash-es';
+import { app } from '../app';
 import type { Bean } from './bean';
 import type { Attributes } from './model';
 
@@ -59,4 +60,25 @@ export function hasWholeList({ attributes }: Bean, name: string): boolean {
 export function isLeftOut(record: Bean, name: string): boolean {
   const { enforced, required } = record.getFieldDefinition(name) ?? {};
   return Boolean(enforced || required) && !record.isNew() && isNil(record.get(name));
+}
+
+/**
+ * Whether the server sets the value with the next save: the result of a formula that the user may not replace, or that isn't
+ * known. What the user has removed is an empty text instead.
+ */
+export function isSetByServer(record: Bean, name: string): boolean {
+  const { calculated, enforced } = record.getFieldDefinition(name) ?? {};
+  if (!calculated || enforced) return Boolean(calculated);
+  const isUnknown = isNil(record.get(name)) && !record.isNew();
+  return isUnknown || !app.acl.hasAccessToModel('edit', record, name);
+}
+
+/**
+ * Stands for a number that only the server can calculate, until the record is saved. Where the user can enter another one, NaN is
+ * text that isn't a number.
+ */
+export function getUnknownNumber(record: Bean, name: string): number | null {
+  const canEnter =
+    !record.getFieldDefinition(name)?.enforced && app.acl.hasAccessToModel('edit', record, name);
+  return canEnter ? null : Number.NaN;
 }

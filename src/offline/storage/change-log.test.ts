@@ -552,6 +552,21 @@ describe('undoing a change', () => {
     expect(await read('RevenueLineItems', 'r1')).toMatchObject({ quantity: 6, likely_case: null });
   });
 
+  test('of another product returns the price that the user may not enter, and the total', async () => {
+    app.user.set({ acl: { RevenueLineItems: { fields: { discount_price: { write: 'no' } } } } });
+    const amounts = { discount_price: 10, likely_case: 20 };
+    const item = { id: 'r1', date_modified: EARLIER, product_template_id: 'p1', quantity: 2, ...amounts };
+    await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [item], isWhole: true });
+    await storage.changes.update('RevenueLineItems', { id: 'r1', product_template_id: 'p2' });
+    await sell(6);
+    const unknown = { discount_price: null, likely_case: null };
+    expect(await read('RevenueLineItems', 'r1')).toMatchObject(unknown);
+    await undo(1);
+    expect(await read('RevenueLineItems', 'r1')).toMatchObject({ ...unknown, quantity: 2 });
+    await undo(0);
+    expect([await read('RevenueLineItems', 'r1'), await listWaiting()]).toMatchObject([item, []]);
+  });
+
   test('adds up a quote without the line items whose change is undone', async () => {
     await keepQuotes(storage);
     const ofItem = (id: string, subtotal: number) => ({ id, quantity: subtotal / 10, subtotal });

@@ -1,4 +1,4 @@
-import { isArray, isObject, isPlainObject, omit, partition } from 'lodash-es';
+import { isArray, isEqual, isObject, isPlainObject, omit, partition } from 'lodash-es';
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
@@ -14,6 +14,9 @@ interface FileMark {
   type?: string;
   isImage?: boolean;
 }
+
+/** Stands for NaN, which a form has for a number that only the server can calculate. JSON would turn it into an empty value. */
+const NOT_A_NUMBER = { $number: 'NaN' };
 
 /** Types of fields that the device never stores. */
 const SECRET_TYPES = ['password', 'encrypt'];
@@ -32,6 +35,7 @@ export function toText(draft: KeptDraft): { text: string; files: Map<string, Blo
   const secrets = secretFields.map(({ name }) => name);
   const text = JSON.stringify(draft, (key, value: unknown) => {
     if (secrets.includes(key)) return undefined;
+    if (Number.isNaN(value)) return NOT_A_NUMBER;
     if (!(value instanceof Blob || value instanceof ArrayBuffer))
       // Views and the like end with the app.
       return isObject(value) && !isArray(value) && !isPlainObject(value) ? undefined : value;
@@ -46,6 +50,7 @@ export function toText(draft: KeptDraft): { text: string; files: Map<string, Blo
 /** Reads a draft from its text and its files. Tells the user about files that the device doesn't have. */
 export function fromText(text: string, files: Map<string, ArrayBuffer | Blob>): KeptDraft {
   const draft: KeptDraft = JSON.parse(text, (_key, value) => {
+    if (isEqual(value, NOT_A_NUMBER)) return Number.NaN;
     if (!isObject(value) || !('$file' in value)) return value;
     const { $file, name, type, isImage }: FileMark = value as FileMark;
     const content = files.get($file);

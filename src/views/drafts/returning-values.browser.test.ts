@@ -222,6 +222,21 @@ test.each<[what: string, getAddress: () => Promise<string>]>([
   expect(amounts).not.toContain(price);
 });
 
+test('the price of another product is still unknown to a user who may not enter it', async () => {
+  const acl = { RevenueLineItems: { fields: { discount_price: { write: 'no' } } } };
+  app.user.set({ acl });
+  await openForm(`RevenueLineItems/${await createItem()}/edit`);
+  await chooseProduct();
+  await pause();
+  await restart('max', async () => {
+    app.user.set({ acl });
+    await app.drafts?.comeBack();
+  });
+  const { record } = await waitForForm();
+  record.set('quantity', 3);
+  expect(record.attributes).toMatchObject({ discount_price: Number.NaN, likely_case: null });
+});
+
 /** Taps buttons one after the other. */
 async function tap(...names: string[]): Promise<void> {
   for (const name of names) await page.getByRole('button', { name, exact: true }).click();

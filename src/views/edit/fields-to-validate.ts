@@ -6,7 +6,7 @@ import type { FieldDefinition, FieldDefinitions, ViewField } from '../../framewo
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { convertAmount } from '../../framework/records/amounts';
 import { checkFields } from '../../framework/records/bean-validation';
-import { isKnown, isLeftOut } from '../../framework/records/known-values';
+import { isKnown, isSetByServer } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
 
@@ -57,8 +57,7 @@ function listClosedFields(form: EditView, record: TarvoBean): string[] {
 function canFill(form: EditView, record: TarvoBean, field: FieldDefinition): boolean {
   const isClosed = !app.acl.hasAccessToModel('edit', record, field.name);
   // The server has a value already, even if the app doesn't know it.
-  const isThere =
-    !isKnown(record, field.name) || (Boolean(field.calculated) && isLeftOut(record, field.name));
+  const isThere = !isKnown(record, field.name) || isSetByServer(record, field.name);
   return !isClosed && !isThere && form.canDisplay(field) && !form.getField(field.name)?.isDisabled();
 }
 
@@ -83,7 +82,7 @@ export function refillLostFields(form: EditView, record: TarvoBean): void {
   for (const [name, broken] of Object.entries(checkFields(record, lost))) {
     const field = record.getFieldDefinition(name);
     const { type, id_name = name } = field ?? {};
-    if (isCalculatedByServer(field) || (!broken.required && !broken.number)) continue;
+    if (isSetByServer(record, name) || (!broken.required && !broken.number)) continue;
     const value = type === 'currency' ? convertAmount(name, stored, record.attributes) : stored[name];
     record.set({ [id_name]: stored[id_name], [name]: value });
   }

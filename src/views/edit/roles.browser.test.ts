@@ -1,6 +1,8 @@
 import { pick } from 'lodash-es';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { canChangeCurrency } from '../../fields/currency/choose-currency';
+import { RelateField } from '../../fields/relate/relate-field';
 import type { AccessMap } from '../../framework/access/access-map';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
@@ -386,12 +388,33 @@ test.each([
   },
 );
 
-test('the server takes the price when a user who may not change it exchanges the product of a deal', async () => {
-  const fields = { discount_price: { write: 'no', create: 'no' } } as const;
-  await continueWithRights({ RevenueLineItems: { fields } }, network);
-  const { form, record } = await openForm('RevenueLineItems/line-item-1/edit');
-  record.set({ product_template_id: 'product-2', product_template_name: 'Proofing cabinet' });
-  await form.save();
-  const { quantity, discount_price, likely_case } = await read('RevenueLineItems/line-item-1');
-  expect([quantity, discount_price, likely_case]).toEqual([3, 3200, 9600]);
-});
+test.each([
+  ['their total', { discount_price: closed }, null],
+  ['anything about them', { discount_price: closed, likely_case: closed }, Number.NaN],
+])(
+  'the server takes the price when a user who may not enter prices, and may change %s, exchanges a product',
+  async (_what, fields, unknown) => {
+    await continueWithRights({ RevenueLineItems: { fields } }, network);
+    const address = 'RevenueLineItems/line-item-1';
+    const { form, record } = await openForm(`${address}/edit`);
+    const choose = async (id: unknown) => {
+      const product = app.data.createBean('ProductTemplates', await read(`ProductTemplates/${id}`));
+      const field = form.getField('product_template_name');
+      if (field instanceof RelateField) await field.onRelatedItemSelected(product);
+      return record.get('likely_case');
+    };
+    const { product_template_id: former, likely_case: total } = record.attributes;
+    expect(await choose('product-2')).toEqual(unknown);
+    expect(canChangeCurrency(record)).toBe(false);
+    expect(Number(await choose(former))).toBe(total);
+    record.set('quantity', 4);
+    expect(Number(record.get('likely_case'))).toBe(59600);
+    // What the user enters is for this product.
+    if (unknown === null) record.set('likely_case', '5000');
+    await choose('product-2');
+    expect(await choose('product-3')).toEqual(unknown);
+    await choose('product-2');
+    expect((await form.save()).result).toBe('saved');
+    expect(await read(address)).toMatchObject({ quantity: 4, discount_price: 3200, likely_case: 12800 });
+  },
+);

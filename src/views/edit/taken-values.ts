@@ -10,7 +10,12 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import { listOpen, type Population, splitIntoParts } from '../../framework/records/populate-list';
+import {
+  leaveAmountsToServer,
+  listOpen,
+  type Population,
+  splitIntoParts,
+} from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { completeValue } from '../../framework/records/unset-values';
 
@@ -94,8 +99,12 @@ export class TakenValues {
     const record = this.record;
     const known = chosen && populations.every(([source]) => hasAnswerFor(chosen, source)) && chosen;
     this.#giveBack(idName, listOpen(record, populations));
-    const values = leaveAmountsToServer(record, populations);
-    record.set({ ...reference, ...values, ...(known && this.pick(known, populations)) });
+    const id = reference[idName] ?? record.get(idName);
+    const closed = leaveAmountsToServer(record, populations, { id, idName });
+    const unchanged = Object.keys(closed).filter((name) => Object.is(closed[name], record.get(name)));
+    record.set({ ...reference, ...closed, ...(known && this.pick(known, populations)) });
+    // The price of another product is as unknown as the one before, but a total that the user has entered was for that.
+    for (const name of unchanged) record.trigger(`change:${name}`, record, closed[name], {});
     return Boolean(known);
   }
 
@@ -265,17 +274,6 @@ function describeInitialAmounts(record: TarvoBean, populations: Population[], id
     values: pick(convertAmounts(record, record.getSynced()), names),
     before: Object.fromEntries(empty),
   };
-}
-
-/**
- * Marks the amounts that the user may not enter as unknown: the server takes them from the chosen record. Those of the
- * record that was chosen before no longer apply.
- */
-function leaveAmountsToServer(record: TarvoBean, populations: Population[]): Attributes {
-  const targets = populations.flatMap(([, names]) => names);
-  const amounts = record.getAmountFields().filter(({ name }) => targets.includes(name));
-  const closed = amounts.filter(({ name }) => !app.acl.hasAccessToModel('edit', record, name));
-  return Object.fromEntries(closed.map(({ name }) => [name, Number.NaN]));
 }
 
 /** The record takes over the currency with the amounts. If it has to keep its own, the new amounts are converted. */

@@ -1,9 +1,8 @@
 import { difference, omit, pick, union, without } from 'lodash-es';
 import { addInseparable } from '../../framework/components/panel-fields';
-import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { listReentered, mergeAmounts } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
-import { hasValueOf } from '../../framework/records/known-values';
+import { hasValueOf, isSetByServer } from '../../framework/records/known-values';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import {
   findConflicts,
@@ -195,7 +194,7 @@ export abstract class UnsavedRecord {
   }
 
   #isCalculated(name: string): boolean {
-    return isCalculatedByServer(this.record.getFieldDefinition(name));
+    return isSetByServer(this.record, name);
   }
 
   /** The fields of a new record that may differ from what an earlier request has sent. */

@@ -90,9 +90,11 @@ export async function workOutChange(
       : { ...(isDefault && { isDefault }), ...(isUnseen && { isUnknown: true }) };
     return { ...change, after, ...origin };
   });
+  // A form has NaN for a total that only the server can calculate.
+  const isLacking = some(results, isNull) || some(values, Number.isNaN);
   return {
     isNew,
-    row: { ...row, ...results, ...(some(results, isNull) && { _is_whole: 0 }) },
+    row: { ...row, ...results, ...(isLacking && { _is_whole: 0 }) },
     changes: {
       ...changes,
       ...(file && { [file.field]: noteFile(table, file, { values, stored, changes }) }),

@@ -1,4 +1,4 @@
-import { isNil, map, omitBy, pick, union } from 'lodash-es';
+import { difference, isEmpty, isNil, map, omitBy, pick, union } from 'lodash-es';
 import {
   type FormulaQuestions,
   RecordFormulas,
@@ -10,6 +10,8 @@ import { app } from '../../../framework/app';
 import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
 import { isSameCurrency } from '../../../framework/records/amounts';
+import { isSetByServer } from '../../../framework/records/known-values';
+import { listClosedAmounts, readPopulateList } from '../../../framework/records/populate-list';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { SqlRow, SqlValue } from '../../../plugins/platform-calls';
 import type { ModuleTable } from '../../sql/module-table';
@@ -106,17 +108,33 @@ export function listConsequences(table: ModuleTable, { given, changed, before, a
     (name) => table.field(name)?.calculated && !given.includes(name) && before[name],
   );
   const settled = [...changed, ...totals];
+  const record = toBean(table, before);
   const results = listResults(table, settled, before).filter(
-    ({ name, enforced }) => enforced && !changed.includes(name),
+    ({ name }) => isSetByServer(record, name) && !changed.includes(name),
   );
-  const next = calculateAgain(table, results, { ...after, ...convertColumns(table, totals, before, after) });
+  const taken = listTakenAmounts(table, changed, after);
+  const present = { ...after, ...taken, ...(!isEmpty(taken) && { _is_whole: 0 }) };
+  const next = calculateAgain(table, results, {
+    ...present,
+    ...convertColumns(table, totals, before, after),
+  });
   const isNew = (name: string) => next[name] !== before[name];
   const news = {
-    ...pick(next, union(totals, map(results, 'name')).filter(isNew)),
+    ...pick(next, union(totals, map(results, 'name'), Object.keys(taken)).filter(isNew)),
     ...listRate(table, before, after),
   };
   const unknown = listUnknownResults(table, [...changed, ...Object.keys(news)], next);
   return { ...news, ...Object.fromEntries(unknown.map((name) => [name, null])) };
+}
+
+/** What the server takes from a newly chosen record, such as the price of a product, is unknown. */
+function listTakenAmounts(table: ModuleTable, changed: string[], after: SqlRow): SqlRow {
+  const chosen = table.fields.filter(({ id_name = '' }) => changed.includes(id_name) && after[id_name]);
+  const record = toBean(table, after);
+  const names = chosen.flatMap(({ populate_list }) =>
+    listClosedAmounts(record, readPopulateList(populate_list)),
+  );
+  return Object.fromEntries(difference(names, changed).map((name) => [name, null]));
 }
 
 /** With another currency, a record gets the present rate. */
