@@ -80,11 +80,12 @@ test('shows one alert for several loads until the last one has succeeded', () =>
   expect(getTexts()).toEqual([]);
 });
 
-test('keeps the app covered until the save is done if a load ends first', () => {
+test.each(['succeeds', 'fails'])('keeps the app covered until the save is done if a load %s first', (end) => {
   createAccount().fetch();
   const load = lastRequest();
   createAccount().save();
-  load.answer({});
+  if (end === 'fails') load.fail(500);
+  else load.answer({});
   expect([getTexts(), isCovered]).toEqual([['LBL_SAVING'], true]);
   lastRequest().answer({});
   expect([getTexts(), isCovered]).toEqual([['LBL_SAVED'], false]);

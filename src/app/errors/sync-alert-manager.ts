@@ -114,7 +114,7 @@ export class SyncAlertManager {
 
   onSyncError(method: string): void {
     this.#count(method, -1);
-    this.hideSyncAlert();
+    this.#removeAlerts(method);
   }
 
   #count(method: string, change: number): number {
@@ -132,14 +132,18 @@ export class SyncAlertManager {
   /** Shows whether a request is running or finished. */
   showSyncAlert(method: string, target?: SyncAlertTarget, options: SyncAlertOptions = {}): void {
     const { requestFinished, backgroundFetch, hasCustomSuccessAlert } = options;
-    // A load can end while the user waits for a save.
-    if (requestFinished && method === 'read' && this.updateInProgress) app.alert.dismiss(READING);
-    else if (requestFinished) this.hideSyncAlert();
+    if (requestFinished) this.#removeAlerts(method);
     else if (!backgroundFetch && !(method === 'read' && target instanceof BeanCollection)) this.showOverlay();
     if (requestFinished && hasCustomSuccessAlert) return;
     // A save can also find its change among those that wait already.
     const isHere = this.#waiting.size > 0 || (app.offlineEnabled && !isOnline());
     showAlert(method, target, options, requestFinished && isHere ? HERE : LABELS);
+  }
+
+  /** A load can end while the user waits for a save. */
+  #removeAlerts(method: string): void {
+    if (method === 'read' && this.updateInProgress) app.alert.dismiss(READING);
+    else this.hideSyncAlert();
   }
 
   /** Removes the alerts about running requests. Keeps "Saved", which the user may still be reading. */

@@ -31,7 +31,7 @@ async function findSimilar(record: TarvoBean, newId: string): Promise<Attributes
   try {
     const answer = await app.data.syncAsync({
       loader: { method: 'create', url: app.api.buildURL(record.module, 'duplicateCheck'), data, apiOptions },
-      alerts: { loading: false, success: false, error: () => '' },
+      alerts: { loading: false, success: false, error: () => '', method: 'read' },
     });
     return recordsOf(answer);
   } catch (error) {

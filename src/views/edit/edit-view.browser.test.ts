@@ -282,12 +282,17 @@ test('skips the duplicate check without a server, and stores the new record on t
     app.offlineEnabled = undefined;
   });
   Object.assign(app.metadata.getModules().Accounts ?? {}, { dupCheckEnabled: true });
+  app.syncAlertManager.init();
   app.controller.navigate('Accounts/create');
   type('name', 'Mill');
   const lose = (request: SentRequest) => request.fail(0);
   expect(await answerAll(getForm().save(), [lose])).toHaveLength(1);
   app.offlineEnabled = true;
-  expect(await answerAll(getForm().save(), [lose, accept])).toHaveLength(2);
+  const store = (request: SentRequest) => {
+    expect(app.syncAlertManager.isSaving).toBe(true);
+    accept(request);
+  };
+  expect(await answerAll(getForm().save(), [lose, store])).toHaveLength(2);
 });
 
 const ACCOUNT = { parent_type: 'Accounts', parent_id: 'a1', parent_name: 'Bakery' };
