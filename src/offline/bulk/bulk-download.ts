@@ -136,7 +136,7 @@ export class BulkDownload {
   followRights(): string[] {
     const { status } = this.state;
     const hasOpened = ({ closed }: ModuleProgress, module: string) =>
-      !closed || difference(closed, this.#listClosed(module)).length > 0;
+      mayFind(module) && (!closed || difference(closed, this.#listClosed(module)).length > 0);
     const opened = Object.keys(pickBy(status, hasOpened));
     const others: typeof status = omit(status, opened);
     for (const [module, progress] of Object.entries(others)) progress.closed = this.#listClosed(module);

@@ -101,18 +101,25 @@ test('what an earlier version of the app has downloaded is completed once', asyn
   expect(download.state.status.Leads?.gtFilterTimestamp).toBeNull();
 });
 
+const NO_ACCESS = { access: 'no' };
+const NO_PHONE = { fields: { phone_work: { read: 'no' } } };
+
 test.each([
-  { module: 'Leads', acl: { access: 'no' }, bucket: 'complete' },
-  { module: 'Leads', acl: { fields: { phone_work: { read: 'no' } } }, bucket: 'complete' },
-  { module: 'Teams', acl: { access: 'no' }, bucket: 'initial' },
-])('$module is downloaded again when the user may see $acl again', async ({ module, acl, bucket }) => {
+  { module: 'Leads', taken: [NO_ACCESS], bucket: 'complete' },
+  { module: 'Leads', taken: [NO_PHONE], bucket: 'complete' },
+  { module: 'Leads', taken: [NO_PHONE, NO_ACCESS], bucket: 'complete' },
+  { module: 'Teams', taken: [NO_ACCESS], bucket: 'initial' },
+])('$module is downloaded again when the user has lost and regained $taken', async (row) => {
+  const { module, taken, bucket } = row;
   vi.spyOn(download, 'isOutdated').mockImplementation((name) => !download.state.status[name]);
   download.update({ status: mapValues(count, () => ({ ...DONE, closed: [] })) });
   const list = () =>
     download.state.queue.map(({ name, modules }) => [name, modules.map((each) => each.name)]);
   await loader.start();
-  app.user.set({ acl: { [module]: acl } });
-  loader.update();
+  for (const acl of taken) {
+    app.user.set({ acl: { [module]: acl } });
+    loader.update();
+  }
   expect(list()).toEqual([]);
   app.user.set({ acl: {} });
   loader.update();
