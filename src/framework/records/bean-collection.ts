@@ -144,16 +144,21 @@ export class BeanCollection extends Collection<TarvoBean> {
     return result;
   }
 
-  /** When the list is read again, records stay the same objects: an action may be waiting for the server's answer about one. */
+  /**
+   * With `keepsRecords`, records that stay in the list stay the same objects: the user may be asked about one, or wait for the
+   * server's answer.
+   */
   override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
     this.resetDelta();
-    if (!options?.isReadAgain) return super.reset(records ?? [], options);
-    const found = [records ?? []].flat();
-    this.set(found, { ...options, add: false, remove: false, silent: true });
-    return super.reset(
-      found.map((source) => this.get(source.id) ?? source),
-      options,
-    );
+    if (!options?.keepsRecords) return super.reset(records ?? [], options);
+    const kept = [records ?? []].flat().map((source) => {
+      const record = this.get(source.id);
+      if (!record) return source;
+      const { attributes, searchInfo } = this._prepareModel(source, options);
+      record.setSyncedAttributes({ ...record.getSynced(), ...attributes });
+      return Object.assign(record.set(attributes, { silent: true }), { searchInfo });
+    });
+    return super.reset(kept, options);
   }
 
   /**

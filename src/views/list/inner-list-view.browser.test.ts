@@ -474,9 +474,14 @@ describe("a list that shows the device's records first", () => {
 
   it('loads when the connection returns, and starts from the first page when the user asks for more', async () => {
     await (await openFromDevice())({ part: 'missing' });
+    const [first] = list.collection.models;
     app.events.trigger('network:changed');
     await expect.poll(() => requests.length).toBe(2);
-    await answerFromDevice(makeAccounts(2, 15))({ part: 'failed' });
+    const tell = answerFromDevice(makeAccounts(2, 15));
+    expect(isShown('.list-loading')).toBe(true);
+    // A question about this record may be open.
+    expect(list.collection.first()).toBe(first);
+    await tell({ part: 'failed' });
     click('.show-more-bottom-btn button');
     await expect.poll(() => requests.length).toBe(3);
     expect(lastRequest().params).toMatchObject({ max_num: 20 });

@@ -311,8 +311,9 @@ export class InnerListView extends SyncView implements MenuOwner {
     const forceFetch = options.forceFetch || this.loads.isDue;
     // Say why loading failed, however often that happens, if the user asked for it or no records are left.
     const forceAlert = options.byPtr || options.byUser || !this.collection.length || this.loads.isOutdated;
+    const keepsRecords = !this.loads.isOutdated;
     await super
-      .loadData({ ...(limit && { limit }), ...settings, forceFetch, forceAlert, message: null })
+      .loadData({ ...(limit && { limit }), ...settings, forceFetch, forceAlert, keepsRecords, message: null })
       .catch((error: HttpError) => this.#onLoadFailed(error));
     // The header stays open until the server has answered.
     if (options.byPtr) await this.loads.untilDone();

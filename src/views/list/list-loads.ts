@@ -226,6 +226,7 @@ export class ListLoads {
       ...pick(options, 'offset', 'limit'),
       endpoint: answerWith(page),
       isReadAgain: true,
+      keepsRecords: true,
       message: null,
       [SERVER_NEWS]: true,
     });
