@@ -46,6 +46,7 @@ import { WebPageDashlet } from './web/web-page-dashlet';
 
 /** Used by the lists of a record's documents. */
 export { copyDocuments } from './drives/copy-documents';
+export { continueReport } from './reports/report-dashlet';
 /** Used by the screens of envelopes and documents. */
 export { envelopeActions, signDocument } from './signatures/envelope-actions';
 /** The base classes for the dashlets of extensions. */

@@ -10,6 +10,9 @@ import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { openOnTop } from '../../views/drafts/draft-place';
+import type { Opening } from '../../views/drafts/openings';
+import { forgetChoices } from '../../views/drafts/settings-guard';
 import type {
   ConditionChange,
   RuntimeCondition,
@@ -19,12 +22,24 @@ import { type DashletAction, DashletView, type DashletViewOptions } from '../bas
 import { ReportChartView } from './report-chart-view';
 import { ReportDataTableView } from './report-data-table-view';
 import { ReportSource } from './report-source';
+import type { Column } from './report-table-data';
 import { type TableSettingsChange, type TableSettingsData, TableSettingsView } from './table-settings-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
     'report-dashlet': typeof ReportDashlet;
   }
+}
+
+declare module '../../views/drafts/openings' {
+  interface Opening {
+    reportColumns?: Omit<TableSettingsData, 'onChange'>;
+    reportConditions?: EnteredConditions;
+  }
+}
+
+interface EnteredConditions extends Pick<RuntimeFiltersData, 'conditions' | 'entered'> {
+  dashletId: string;
 }
 
 /** A button in the toolbar of a report. */
@@ -152,21 +167,23 @@ export class ReportDashlet extends DashletView {
 
   // Separate screens
 
-  showColumns(columns = this.#table?.columns ?? []): void {
-    const { id } = this.meta;
-    const data = {
-      columns,
-      dashletId: id,
-      onChange: (change) => this.#applyColumns(change),
-    } satisfies TableSettingsData;
-    app.controller.loadScreen({
-      view: app.componentRegistry.getViewClass('table-settings') ?? TableSettingsView,
-      isDynamic: true,
-      fullScreen: true,
-      headerConfig: { title: app.lang.get('LBL_DISPLAY_COLUMNS'), save: true, cancel: true, mainMenu: false },
-      data,
-      openAgain: () => findReport(id)?.showColumns(data.columns),
-    });
+  showColumns(columns = this.#table?.columns ?? [], chosen?: Column[]): void {
+    const reportColumns = { dashletId: this.meta.id, columns, chosen };
+    const onChange = (change: TableSettingsChange) => this.#applyColumns(change);
+    openOnTop(
+      { module: 'Reports', reportColumns },
+      {
+        view: app.componentRegistry.getViewClass('table-settings') ?? TableSettingsView,
+        fullScreen: true,
+        headerConfig: {
+          title: app.lang.get('LBL_DISPLAY_COLUMNS'),
+          save: true,
+          cancel: true,
+          mainMenu: false,
+        },
+        data: { ...reportColumns, onChange } satisfies TableSettingsData,
+      },
+    );
   }
 
   #applyColumns(change: TableSettingsChange): void {
@@ -174,33 +191,33 @@ export class ReportDashlet extends DashletView {
     this.#table?.updateTableSettings(change);
   }
 
-  /** After a sync, the screen returns with what the user had entered, unless the report has other conditions now. */
-  async showFilters(former?: RuntimeFiltersData): Promise<void> {
+  /** The screen returns with what the user had entered, unless the report has other conditions now. */
+  async showFilters(former?: EnteredConditions): Promise<void> {
     if (!checkConnection()) return;
     const isOnShow = app.controller.layoutManager.watchShown();
     await this.source.load();
     const view = await app.areas.loadViewForUser('runtime-filters');
     if (!view || !isOnShow()) return;
-    const { id } = this.meta;
     const { runtimeOperators: operators, users } = this.source.definition ?? {};
     const conditions = this.source.describeConditions();
-    const data = {
+    const isSame = isEqual(listFields(conditions), listFields(former?.conditions));
+    const reportConditions = {
+      dashletId: this.meta.id,
       conditions,
-      entered: isEqual(listFields(conditions), listFields(former?.conditions)) ? former?.entered : undefined,
+      entered: isSame ? former?.entered : undefined,
+    };
+    const data = {
+      ...reportConditions,
       operators,
       users,
       isReadOnly: !this.source.canKeepChoices || !isRestSince(VERSION_WITH_CHANGES),
       areChoicesMissing: !this.source.canKeepChoices,
       onApply: (changes) => this.#applyFilters(changes),
     } satisfies RuntimeFiltersData;
-    app.controller.loadScreen({
-      view,
-      isDynamic: true,
-      fullScreen: true,
-      headerConfig: { title: this.title, back: true, save: false },
-      data,
-      openAgain: () => findReport(id)?.showFilters(data),
-    });
+    openOnTop(
+      { module: 'Reports', reportConditions },
+      { view, fullScreen: true, headerConfig: { title: this.title, back: true, save: false }, data },
+    );
   }
 
   async #applyFilters(changes: ConditionChange[]): Promise<boolean> {
@@ -215,6 +232,15 @@ export class ReportDashlet extends DashletView {
     this.reloadCurrentView({ forceFetch: true }).catch(logError);
     return true;
   }
+}
+
+/** Opens a separate screen of a report again after the app has closed it. */
+export async function continueReport({ reportColumns, reportConditions }: Opening): Promise<void> {
+  const { dashletId = '' } = reportColumns ?? reportConditions ?? {};
+  const report = findReport(dashletId);
+  if (!report) forgetChoices();
+  else if (reportColumns) report.showColumns(reportColumns.columns, reportColumns.chosen);
+  else await report.showFilters(reportConditions);
 }
 
 /** Finds the dashlet on the screen. After a sync, it's a new one. */

@@ -152,9 +152,9 @@ test('returns the columns and conditions that the user is choosing after a sync,
   await tap('Cancel');
   await expect.poll(() => keepEditing).toHaveBeenCalledOnce();
   interrupt();
-  await answerSource();
   await expect.poll(getOptions).toEqual(['Name', 'On hold']);
   await tap('Save');
+  await answerSource();
   await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
   await expect.poll(() => document.querySelectorAll('th')).toHaveLength(1);
 

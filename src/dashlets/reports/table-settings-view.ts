@@ -21,8 +21,10 @@ export interface TableSettingsChange {
 }
 
 export interface TableSettingsData {
-  /** The columns in their order. When the screen closes, these are the user's choices. */
+  /** The columns in their order. */
   columns: Column[];
+  /** The columns as the user had chosen them when the app closed the screen. */
+  chosen?: Column[];
   dashletId: string;
   onChange(change: TableSettingsChange): void;
 }
@@ -41,7 +43,14 @@ export class TableSettingsView extends StaticView {
   /** The first column stays in place when the user scrolls the table sideways. */
   isFirstFrozen = false;
   #before: Column[] = [];
-  readonly #guard = new SettingsGuard(this, () => !isEqual(this.#freeze(), this.#before));
+  readonly #guard = new SettingsGuard(
+    this,
+    () => !isEqual(this.#freeze(), this.#before),
+    () => {
+      const { dashletId, columns } = this.options.data;
+      return { reportColumns: { dashletId, columns, chosen: this.#freeze() } };
+    },
+  );
   readonly #reorder = new DragAndDropReorder<Column>({
     view: this,
     getItems: () => this.columns,
@@ -69,9 +78,15 @@ export class TableSettingsView extends StaticView {
 
   override initialize(options: TableSettingsOptions): void {
     super.initialize(options);
-    this.columns = sortBy(structuredClone(options.data.columns), ({ isFreezed }) => !isFreezed);
+    const { columns, chosen } = options.data;
+    this.#show(columns);
+    this.#before = this.#freeze();
+    if (chosen) this.#show(chosen);
+  }
+
+  #show(columns: Column[]): void {
+    this.columns = sortBy(structuredClone(columns), ({ isFreezed }) => !isFreezed);
     this.isFirstFrozen = Boolean(this.columns[0]?.isFreezed);
-    this.#before = structuredClone(this.#freeze());
   }
 
   onItemsOrderChanged(columns: Column[]): void {
@@ -105,11 +120,5 @@ export class TableSettingsView extends StaticView {
     this.#guard.isSettled = true;
     this.options.data.onChange(change);
     app.controller.goBack();
-  }
-
-  protected override _dispose(): void {
-    // A hidden column can be the first one. The screen returns with the same order.
-    this.options.data.columns = this.#freeze();
-    super._dispose();
   }
 }

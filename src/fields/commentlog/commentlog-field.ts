@@ -16,8 +16,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The options of the comment's screen, and the text that it returns with. */
-type CommentArguments = Parameters<AreaModule<'posts'>['writeComment']>;
+type CommentOptions = Parameters<AreaModule<'posts'>['writeComment']>[1];
 
 const LINK = 'commentlog_link';
 const PREVIEW_LENGTH = 5;
@@ -167,18 +166,13 @@ function createPost({ id, module }: TarvoBean, attributes?: Attributes): TarvoBe
  * Lets the user write a comment on the record. The screen below can redraw its fields or close before the comment is saved,
  * so this doesn't use the field itself.
  */
-async function writeComment(
-  record: TarvoBean,
-  field: string,
-  isEdit: boolean,
-  draft?: CommentArguments[2],
-): Promise<void> {
+async function writeComment(record: TarvoBean, field: string, isEdit: boolean): Promise<void> {
   const { module, id } = record;
   const isOnShow = app.controller.layoutManager.watchShown();
   const posts = await app.areas.loadForUser('posts');
   if (!isOnShow()) return;
   const opened: OpenedComment = { id, field, isEdit };
-  const options: CommentArguments[1] = {
+  const options: CommentOptions = {
     async save(post) {
       const comment = addComment(record, field, { entry: String(post.get('value')), newId: post.newId });
       // A form saves the comment with the record.
@@ -188,22 +182,17 @@ async function writeComment(
       const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
       app.alert.show(LINK, { level: 'error', messages, autoClose: true, closeable: true });
     },
-    openAgain: (same) => continueComment(module, opened, same),
     opening: { module, comment: opened },
   };
-  posts?.writeComment(createPost(record), options, draft);
+  posts?.writeComment(createPost(record), options);
 }
 
 /** Opens the screen for a comment again after the app has closed it and the one below. */
-export async function continueComment(
-  module: string,
-  { id, field, isEdit }: OpenedComment,
-  draft?: CommentArguments[2],
-): Promise<void> {
+export async function continueComment(module: string, { id, field, isEdit }: OpenedComment): Promise<void> {
   const shown = app.controller.layoutManager.getRecordLayout()?.context.get('model');
-  if (shown?.module === module && shown.id === id) await writeComment(shown, field, isEdit, draft);
+  if (shown?.module === module && shown.id === id) await writeComment(shown, field, isEdit);
   // The user had already gone on to another screen. A form has the comment among its own unsaved values.
-  else if (!isEdit) await writeComment(app.data.createBean(module, { id }), field, isEdit, draft);
+  else if (!isEdit) await writeComment(app.data.createBean(module, { id }), field, isEdit);
 }
 
 /** Shows a new comment at once. */

@@ -6,13 +6,16 @@ import { fromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../../ui/component-actions';
-import { getNextPlace } from '../drafts/draft-place';
+import { openOnTop } from '../drafts/draft-place';
+import type { Opening } from '../drafts/openings';
 import type { EditView } from '../edit/edit-view';
 import { enterInPlace, type FieldPlace } from './field-place';
 
 interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> {
-  /** Opens the form again in its place, where it finds its draft. */
-  openAgain?: (place: number) => unknown;
+  /** A form that is a part of something else says itself how it opens again. */
+  opening?: Opening;
+  /** Its place before the app has closed it. There it finds its draft. */
+  place?: number;
   /** Gets the saved record after the form has closed. Otherwise, the app opens the record. */
   onSaved?: (record: TarvoBean) => unknown;
   /** The field below for which the record is created. It gets the record if the form has returned meanwhile. */
@@ -29,14 +32,11 @@ export interface OpenedForm {
   field?: FieldPlace;
 }
 
-/**
- * Opens a form for a new record on top of the current screen. It returns by itself after the app has closed both, unless
- * the request uses views or records that are gone then: such a request has its own `openAgain`.
- */
+/** Opens a form for a new record on top of the current screen. It returns by itself after the app has closed both. */
 export async function openForm(
   module: string,
   values: ContextAttributes,
-  { onSaved, openAgain, field, ...options }: FormRequest = {},
+  { onSaved, opening, place, field, ...options }: FormRequest = {},
 ): Promise<EditView | undefined> {
   if (!canCreateModule(module)) {
     tellOfRefusal('ERR_CREATE_REFUSED', module);
@@ -44,52 +44,41 @@ export async function openForm(
   }
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
-  const { place = getNextPlace() } = values;
   const { headerConfig, data = {} } = options;
   // The form changes the records that it gets.
   const opened: OpenedForm = {
-    values: toPlain({ ...values, place }),
+    values: toPlain(values),
     data: toPlain(data),
     headerConfig,
     isOnlyClosed: onSaved !== undefined,
     field,
   };
-  const [screen] = app.controller.loadScreen({
-    view,
-    baseType: 'edit',
-    module,
-    action: 'create',
-    isDynamic: true,
-    // A form that is a part of something else brings its own way to open it again.
-    context: new Context({ module, opening: { module, ...opened }, ...values, place }).prepare(),
-    openAgain: () => (openAgain ? openAgain(place) : openSame(module, opened, { ...options, onSaved })),
-    ...options,
-  });
+  const context = new Context({ module, ...values }).prepare();
+  const [screen] = openOnTop(
+    opening ?? { module, ...opened },
+    { view, baseType: 'edit', module, action: 'create', context, ...options },
+    place,
+  );
   const { getEditForm } = await app.areas.load('forms');
   const form = getEditForm(screen);
   if (form && onSaved) closeAfterSave(form, onSaved);
   return form;
 }
 
-/** Opens a form again as it was opened before. The records and views of that time are gone. */
-function openSame(
-  module: string,
-  { values, data, field }: OpenedForm,
-  request: FormRequest,
-): Promise<EditView | undefined> {
-  // The picker that would pass the record on is gone, too.
-  const onSaved = field ? (record: TarvoBean) => enterInPlace(field, record) : request.onSaved;
-  const own = { onSaved, field, data: membersOf(fromPlain(data)) };
-  return openForm(module, membersOf(fromPlain(values)), { ...request, ...own });
-}
-
 /**
- * Opens a form again after the phone has closed the app. What was to follow the save is forgotten, unless the record is created
- * for a field.
+ * Opens a form again after the app has closed it. The records and views of that time are gone, so what was to follow the save is
+ * forgotten, unless the record is created for a field.
  */
-export async function continueForm(module: string, opened: OpenedForm): Promise<void> {
-  const { headerConfig, isOnlyClosed } = opened;
-  await openSame(module, opened, { headerConfig, onSaved: isOnlyClosed ? reloadBelow : undefined });
+export async function continueForm(module: string, opened: OpenedForm, place: number): Promise<void> {
+  const { values, data, headerConfig, isOnlyClosed, field } = opened;
+  const goOn = isOnlyClosed ? reloadBelow : undefined;
+  await openForm(module, membersOf(fromPlain(values)), {
+    headerConfig,
+    data: membersOf(fromPlain(data)),
+    onSaved: field ? (record) => enterInPlace(field, record) : goOn,
+    field,
+    place,
+  });
 }
 
 /** The screen below may show something of the new record. A form there goes on by itself. */

@@ -7,7 +7,7 @@ import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
-import { getNextPlace } from '../drafts/draft-place';
+import { openOnTop } from '../drafts/draft-place';
 import { tellOfRefusal } from './dynamic-forms';
 
 /** The events of a series that is being edited as a whole. */
@@ -31,31 +31,13 @@ export async function openSeries(module: string, series: OpenedSeries, formerPla
   }
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return;
-  const place = formerPlace ?? getNextPlace();
   const { modelId, laterEventId } = series;
   const model = app.data.createBean(module, { id: modelId });
   if (laterEventId) model.setOption({ endpoint: readFirst(model, laterEventId), isServerFirst: true });
-  app.controller.loadScreen({
-    view,
-    baseType: 'edit',
-    module,
-    isDynamic: true,
-    context: new Context({
-      ...series,
-      place,
-      module,
-      model,
-      isParentRecurrence: true,
-      opening: { module, series },
-    }).prepare(),
-    openAgain: () => openSeries(module, series, place),
-    headerConfig: {
-      title: app.lang.get('LBL_EDIT_ALL_RECURRENCES'),
-      save: true,
-      cancel: true,
-      mainMenu: false,
-    },
-  });
+  const context = new Context({ ...series, module, model, isParentRecurrence: true }).prepare();
+  const title = app.lang.get('LBL_EDIT_ALL_RECURRENCES');
+  const headerConfig = { title, save: true, cancel: true, mainMenu: false };
+  openOnTop({ module, series }, { view, baseType: 'edit', module, context, headerConfig }, formerPlace);
 }
 
 /**

@@ -16,6 +16,7 @@ import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/vi
 import { ActionsBarView } from '../../ui/header/actions-bar-view';
 import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { openOnTop } from '../drafts/draft-place';
 import { CalendarListView } from './agenda/calendar-list-view';
 import { CalendarToolbarView } from './calendar-toolbar-view';
 import { CalendarDayView } from './day/calendar-day-view';
@@ -339,16 +340,16 @@ export class CalendarView extends ContainerView {
 
   showSettings(data: CalendarSettingsData = {}): void {
     if (!this.isReady) return;
-    const ownData = { ...data };
-    const [settings] = app.controller.loadScreen({
-      view: CalendarSettingsView,
-      context: new Context({ module: 'Calendar', create: true }).prepare(),
-      headerConfig: { title: app.lang.get('LBL_MOBILE_CALENDAR_SETTINGS'), save: true, cancel: true },
-      isDynamic: true,
-      fullScreen: true,
-      data: ownData,
-      openAgain: () => continueSettings(ownData),
-    });
+    const [settings] = openOnTop(
+      { module: 'Calendar', calendarSettings: data },
+      {
+        view: CalendarSettingsView,
+        context: new Context({ module: 'Calendar', create: true }).prepare(),
+        headerConfig: { title: app.lang.get('LBL_MOBILE_CALENDAR_SETTINGS'), save: true, cancel: true },
+        fullScreen: true,
+        data: { ...data },
+      },
+    );
     if (!(settings instanceof CalendarSettingsView)) return;
     this.listenTo(settings, 'calendar:settings:change', this.#applySettings);
   }

@@ -11,6 +11,8 @@ import leadConversion from '../lead-conversion';
 import { LeadConversionView } from '../lead-conversion/lead-conversion-view';
 import listSettings from '../list-settings';
 import { ListSettingsEditView } from '../list-settings/list-settings-edit-view';
+import maps from '../maps';
+import { GeocodingView } from '../maps/geocoding-view';
 import posts from '../posts';
 import { TaggableView } from '../posts/taggable-view';
 import { type Opening, openStored } from './openings';
@@ -86,11 +88,24 @@ test.each<[what: string, address: string, stored: Opening, view: new (options: n
       CalendarSettingsView,
       { weekStart: '3' },
     ],
+    [
+      'a record on the map',
+      'Accounts/account-1',
+      {
+        module: 'Accounts',
+        pin: {
+          record: { $record: 'Accounts', values: { id: 'account-1' } },
+          position: { latitude: 41, longitude: -8 },
+        },
+      },
+      GeocodingView,
+      {},
+    ],
   ],
 )(
   '%s returns from what earlier versions of the app have stored',
   async (_what, address, stored, view, data) => {
-    await startWithServer('openings', appointments, listSettings, filterEditors, leadConversion, posts);
+    await startWithServer('openings', appointments, listSettings, filterEditors, leadConversion, posts, maps);
     // As soon as its screen is there, it can be continued.
     await app.areas.load('calendar');
     vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');

@@ -3,17 +3,10 @@ import { app } from '../../framework/app';
 import { continueForm, type OpenedForm } from '../actions/dynamic-forms';
 import { type OpenedSeries, openSeries } from '../actions/edit-series';
 import type { CalendarSettingsData } from '../calendar/settings/calendar-settings-view';
-import { type ListSettingsData, openListSettings } from '../filters/filter-screens';
+import { type EditedFilter, type ListSettingsData, openListSettings } from '../filters/filter-screens';
 import type { SavedFilter } from '../filters/saved-filter';
+import type { PlacedPin } from '../maps/open-map';
 import type { OpenedPost } from '../posts/write-post';
-
-declare module '../../framework/records/context' {
-  interface ContextAttributes {
-    /** The place of a form among those on top of the current screen. */
-    place?: number;
-    opening?: Opening;
-  }
-}
 
 /**
  * What has opened a screen on top of another one, as plain data. One member says what the user is doing there. Without any, it is
@@ -27,21 +20,26 @@ export interface Opening extends OpenedForm {
   post?: OpenedPost;
   comment?: OpenedComment;
   filter?: Partial<SavedFilter>;
-  listSettings?: ListSettingsData & { view: string };
+  /** What the user had entered in the filter's editor. */
+  edited?: EditedFilter;
+  listSettings?: ListSettingsData & { view?: string };
   calendarSettings?: CalendarSettingsData;
+  pin?: PlacedPin;
 }
 
-/** Opens a screen again that was open when the phone closed the app. Each area knows how its own screens return. */
+/** Opens a screen again that the app has closed. Each area knows how its own screens return. */
 export async function openStored(opening: Opening, place: number): Promise<unknown> {
-  const { module, series, conversion, post, comment, filter, ...others } = opening;
-  const { listSettings, calendarSettings, ...form } = others;
+  const { module, series, conversion, post, comment, filter, edited, ...others } = opening;
+  const { listSettings, calendarSettings, pin, reportColumns, reportConditions, ...form } = others;
   if (series) return openSeries(module, series, place);
   if (conversion)
     return (await app.areas.load('leadConversion')).continueConversion(conversion, module, place);
   if (post) return (await app.areas.load('posts')).continuePost(post);
   if (comment) return continueComment(module, comment);
-  if (filter) return (await app.areas.load('filterEditors')).continueFilter(filter);
-  if (listSettings) return openListSettings(module, listSettings.view, listSettings);
+  if (filter) return (await app.areas.load('filterEditors')).continueFilter(module, filter, edited);
+  if (listSettings) return openListSettings(module, listSettings.view, listSettings.arranged);
   if (calendarSettings) return (await app.areas.load('calendar')).continueSettings(calendarSettings);
-  return continueForm(module, form);
+  if (pin) return (await app.areas.load('maps')).continuePin(pin);
+  if (reportColumns || reportConditions) return (await app.areas.load('dashlets')).continueReport(opening);
+  return continueForm(module, form, place);
 }

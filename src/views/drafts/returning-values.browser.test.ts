@@ -305,6 +305,7 @@ test('the conditions of a filter return in its editor, and an untouched editor d
 
 const emailApp = page.getByLabelText('Email App');
 const weekStart = page.getByLabelText('Week start day');
+const mentions = page.getByRole('switch').last();
 
 test.each<[which: string, address: string, change: () => unknown, expectChange: () => unknown]>([
   [
@@ -322,12 +323,20 @@ test.each<[which: string, address: string, change: () => unknown, expectChange: 
     },
     () => expect.element(weekStart).toHaveDisplayValue('Tuesday'),
   ],
+  [
+    'for notifications',
+    'NotificationSettings',
+    () => mentions.click(),
+    () => expect.element(mentions).toBeChecked(),
+  ],
 ])('changed settings %s return until the user discards them', async (...row) => {
   const [_which, address, change, expectChange] = row;
   const prepare = () => {
     enterArea(calendar);
     app.augment('mapsApps', new MapsApps(), true);
     vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
+    vi.spyOn(app.pushNotifications, 'isSupported').mockReturnValue(true);
+    app.user.set({ preferences: { mobile_notification_on_mention: false } });
   };
   prepare();
   app.controller.navigate(address);

@@ -1,37 +1,70 @@
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { getPlaceOnTop } from './draft-place';
 import { type DraftPlace, describeScreen, type KeptDraft } from './drafts';
-import { type GuardedScreen, LeaveGuard } from './leave-guard';
+import { discardUnasked, type GuardedScreen, LeaveGuard } from './leave-guard';
+import type { Opening } from './openings';
 
 /** The name of the draft. Only one such screen can be open. */
 const DRAFT = 'settings';
 
-/** Asks before the user loses the changed settings of a screen, as a form does. */
+/** The screen can't open any more, because its report or its list is gone. */
+export function forgetChoices(): void {
+  app.drafts?.take(app.user.get('id'), DRAFT);
+}
+
+/** What the user has chosen on a screen, as plain data: a part of its opening, or the data of a screen with an address. */
+type Choices = Partial<Opening> | { chosen: Attributes };
+
+/**
+ * Keeps the choices on a screen that saves them all at once, such as settings or a filter: they return with the screen after the
+ * app has closed it. Asks before the user loses them, as a form does, unless `isAsked` is false.
+ */
 export class SettingsGuard implements GuardedScreen {
   /** The settings are saved, or the user has discarded the changes. */
   isSettled = false;
+  readonly askToDiscard?: GuardedScreen['askToDiscard'];
   readonly #guard = new LeaveGuard(this);
   readonly #userId = app.user.get('id');
+  readonly #address = app.navigation.history.getCurrentUrl();
   readonly #screen: TarvoView;
   readonly #hasChanges: () => boolean;
-  readonly #describe?: () => DraftPlace;
+  readonly #describe: () => Choices;
 
-  /** `describe` says how the screen opens with the changes after the phone has closed the app. */
-  constructor(screen: TarvoView, hasChanges: () => boolean, describe?: () => DraftPlace) {
+  constructor(
+    screen: TarvoView,
+    hasChanges: () => boolean,
+    describe: () => Choices,
+    { isAsked = true } = {},
+  ) {
     this.#screen = screen;
     this.#hasChanges = hasChanges;
     this.#describe = describe;
+    if (!isAsked) this.askToDiscard = discardUnasked;
     screen.once('view:after:render', () => {
       // The screen has it now.
       app.drafts?.take(this.#userId, DRAFT);
       this.#guard.start();
     });
-    screen.once('view:dispose', () => this.#guard.end());
+    screen.once('view:dispose', () => {
+      const place = getPlaceOnTop(screen);
+      if (place) Object.assign(place, this.#place);
+      this.#guard.end();
+    });
   }
 
   get el(): HTMLElement {
     return this.#screen.el;
+  }
+
+  get #place(): DraftPlace {
+    const choices = this.#describe();
+    const place = getPlaceOnTop(this.#screen);
+    return place
+      ? { ...place, opening: { ...place.opening, ...choices } }
+      : { address: this.#address, data: choices, module: 'Settings', isNew: false };
   }
 
   hasUnsavedChanges(): boolean {
@@ -44,19 +77,24 @@ export class SettingsGuard implements GuardedScreen {
 
   /** The session has expired, for example. */
   keepChanges(): void {
-    const draft = this.describeDraft();
-    if (draft) app.drafts?.keep(this.#userId, ...draft);
+    app.drafts?.keep(this.#userId, DRAFT, describeScreen(this.#place));
   }
 
-  /** The data with which the screen of a module opens again, until it is shown. */
-  findKept(module: string): unknown {
+  /** The choices that the user had made on a screen with an address when the app closed it. */
+  findKept(): Attributes | undefined {
     const draft = app.drafts?.getAll(this.#userId).get(DRAFT);
-    return draft?.module === module ? draft.data : undefined;
+    const isOwn = draft?.address === this.#address && !draft.opening;
+    // Only this class stores something under this name.
+    return isOwn ? (draft.data as { chosen: Attributes }).chosen : undefined;
   }
 
   describeDraft(): [screen: string, draft: KeptDraft] | undefined {
-    if (!this.#describe || !this.hasUnsavedChanges()) return undefined;
-    return [DRAFT, describeScreen(this.#describe())];
+    return this.hasUnsavedChanges() ? [DRAFT, describeScreen(this.#place)] : undefined;
+  }
+
+  /** Keeps the screen open while the choices are being saved. */
+  setBusy(isBusy: boolean): void {
+    this.#guard.setBusy(isBusy);
   }
 
   answer(question: LeaveQuestion): void {

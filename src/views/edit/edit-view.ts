@@ -32,6 +32,7 @@ import type { ActionHandlers, ComponentActions } from '../../ui/component-action
 import { followTab, holdTyping } from '../../ui/keep-focus';
 import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
+import { getPlaceOnTop } from '../drafts/draft-place';
 import { FormDraft } from '../drafts/form-draft';
 import { LeaveGuard } from '../drafts/leave-guard';
 import { enterAsUser } from '../drafts/unfinished';
@@ -178,9 +179,10 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;
     // A picker can open a second form of the same kind on top of this one.
-    const { place = app.controller.layoutManager.isDynamicLayoutLoaded(), opening } = this.context.attributes;
+    const isOnTop = Number(app.controller.layoutManager.isDynamicLayoutLoaded());
+    const { place = isOnTop, opening } = getPlaceOnTop(this) ?? {};
     const source = this.model.id ? [] : this.getOrigin();
-    this.#draft = new FormDraft(unsaved, { place: Number(place), opening, source });
+    this.#draft = new FormDraft(unsaved, { place, opening, source });
     this.#leaveGuard.start();
   }
 

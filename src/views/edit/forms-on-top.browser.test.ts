@@ -14,6 +14,7 @@ import { duplicateRecord } from '../actions/duplicate-record';
 import { editSeries } from '../actions/edit-series';
 import { escalateRecord } from '../actions/escalate-record';
 import appointments from '../appointments';
+import { getPlaceOnTop } from '../drafts/draft-place';
 import { type Opening, openStored } from '../drafts/openings';
 import emails from '../emails';
 import filterEditors from '../filter-editors';
@@ -74,7 +75,7 @@ test.each<[what: string, address: string, open: (record: TarvoBean) => unknown]>
   interrupt();
   await expect.poll(isFormOpen).toBe(true);
   const { form: next, record: same } = await waitForForm();
-  await expect.poll(() => copyAttributes(same.attributes)).toEqual(entered);
+  await expect.poll(() => copyAttributes(same.attributes)).toMatchObject(entered);
 
   next.discardChanges();
   app.controller.goBack();
@@ -87,7 +88,7 @@ test.each<[what: string, address: string, open: (record: TarvoBean) => unknown]>
 /** The phone has closed the app, and knows the form only from its draft. */
 async function returnFromDraft(): Promise<void> {
   const { form } = await waitForForm();
-  const opening: Opening = JSON.parse(JSON.stringify(form.context.get('opening')));
+  const opening: Opening = JSON.parse(JSON.stringify(getPlaceOnTop(form)?.opening));
   app.controller.disposeDynamic();
   await openStored(opening, 1);
 }

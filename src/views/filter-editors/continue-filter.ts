@@ -1,13 +1,18 @@
 import { app } from '../../framework/app';
 import { listShownViews } from '../../ui/shown-views';
-import { EDITED_FILTER, type EditedFilter } from '../filters/filter-screens';
+import { forgetChoices } from '../drafts/settings-guard';
+import type { EditedFilter } from '../filters/filter-screens';
 import { FiltersView } from '../filters/filters-view';
 import type { SavedFilter } from '../filters/saved-filter';
 
-/** Opens the editor of a filter again, with what the user had entered when the phone closed the app. */
-export function continueFilter(filter: Partial<SavedFilter>): void {
-  // Only the editor stores this.
-  const entered = app.drafts?.take(app.user.get('id'), EDITED_FILTER)?.parts as EditedFilter | undefined;
-  const filters = listShownViews().find((view) => view instanceof FiltersView);
-  filters?.openEditor(filter, entered);
+/** The name under which earlier versions of the app have stored what the user had entered. */
+const FORMER_DRAFT = 'filter';
+
+/** Opens the editor of a filter again, with what the user had entered when the app closed it. */
+export function continueFilter(module: string, filter: Partial<SavedFilter>, edited?: EditedFilter): void {
+  const former = app.drafts?.take(app.user.get('id'), FORMER_DRAFT)?.parts as EditedFilter | undefined;
+  const bars = listShownViews().filter((view) => view instanceof FiltersView);
+  const bar = bars.find((view) => view.module === module);
+  if (bar) bar.openEditor(filter, edited ?? former);
+  else forgetChoices();
 }

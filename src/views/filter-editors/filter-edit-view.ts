@@ -182,7 +182,7 @@ export class FilterEditView extends StaticView {
   }
 
   onBeforeLeave(question: LeaveQuestion): void {
-    this.#saveOrApply.leaveGuard.answer(question);
+    this.#saveOrApply.guard.answer(question);
   }
 
   describeFilter(): FilterToSave {

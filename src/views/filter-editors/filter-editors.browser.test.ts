@@ -9,6 +9,8 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { type FilterEditorName, openFilterEditor } from '../filters/filter-screens';
 import { getStoredFilters } from '../filters/filter-store';
 import type { SavedFilter } from '../filters/saved-filter';
+import maps from '../maps';
+import { MapsFilteredListView } from '../maps/maps-filtered-list-view';
 import filterEditors from '.';
 import { loadRelatedNames } from './related-names';
 import { RuntimeFiltersView } from './runtime-filters-view';
@@ -83,6 +85,10 @@ test('editors return with what the user has entered after a sync, and save it as
   const filter_definition = [{ name: { $equals: 'Acme' } }, { assigned_user_id: { $in: ['u1'] } }];
   expect(saved).toMatchObject({ name: 'Bakers', filter_definition });
 
+  enterArea(maps);
+  app.controller.navigate('Accounts/a1/related-maps');
+  const getScreen = () => app.controller.layoutManager.getRecordLayout()?.getMainView();
+  await expect.poll(getScreen).toBeInstanceOf(MapsFilteredListView);
   await open('maps-filter-edit-view');
   await choose('Measure in', 'Kilometers');
   await choose('Within', '25 Kilometers');

@@ -123,7 +123,7 @@ export class GlobalSearchFilterEditView extends StaticView {
   }
 
   onBeforeLeave(question: LeaveQuestion): void {
-    this.#saveOrApply.leaveGuard.answer(question);
+    this.#saveOrApply.guard.answer(question);
   }
 
   describeFilter(): FilterToSave {

@@ -6,12 +6,10 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { describePlace } from '../drafts/draft-place';
-import { type DraftPlace, describeScreen, type KeptDraft } from '../drafts/drafts';
-import { LeaveGuard } from '../drafts/leave-guard';
+import { SettingsGuard } from '../drafts/settings-guard';
 import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { NAME, offerName } from '../edit/offer-name';
-import { EDITED_FILTER, type EditedFilter, type FilterEditorData } from '../filters/filter-screens';
+import type { FilterEditorData } from '../filters/filter-screens';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
 
@@ -76,23 +74,21 @@ export class SaveOrApply {
   readonly #manager: FiltersManager;
   readonly #isServers: boolean;
   /** The editor stays open while the filter is being saved, because the server may reject it. */
-  readonly leaveGuard: LeaveGuard;
-  readonly #place: DraftPlace;
+  readonly guard: SettingsGuard;
   #isSaving = false;
   #before?: Attributes;
 
   constructor(form: FilterForm, record: TarvoBean, data: FilterEditorData) {
     this.#form = form;
     this.#record = record;
-    this.#place = describePlace({ module: data.module, filter: data.filter });
     data.newId ??= generateUUID();
     this.#manager = new FiltersManager(record, data.module, data.newId);
-    this.leaveGuard = new LeaveGuard({
-      el: form.el,
-      hasUnsavedChanges: () => false,
-      discardChanges: () => {},
-      describeDraft: () => this.#describeDraft(data),
-    });
+    this.guard = new SettingsGuard(
+      form,
+      () => Boolean(data.entered) || !isEqual(this.#describe(), this.#before),
+      () => ({ edited: { entered: this.#describe(), newId: data.newId } }),
+      { isAsked: false },
+    );
     this.#isServers = isSaved(record.id) && !record.get('local');
     if (!record.has(FIELD_ON_SERVER)) record.set({ [FIELD_ON_SERVER]: this.#isServers });
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
@@ -100,11 +96,6 @@ export class SaveOrApply {
     form.on('view:detach', dismissValueAlerts);
     form.once('view:after:render', () => {
       this.#before = this.#describe();
-      this.leaveGuard.start();
-    });
-    form.on('view:dispose', () => {
-      data.entered = this.#describe();
-      this.leaveGuard.end();
     });
     let isNamed = this.#isPermanent;
     form.$el.on('input', NAME, () => {
@@ -116,13 +107,6 @@ export class SaveOrApply {
   #describe(): Attributes {
     const conditions = pick(this.#form.describeFilter(), 'filter_template');
     return { ...copyAttributes(this.#record.attributes), ...conditions };
-  }
-
-  #describeDraft(data: FilterEditorData): [screen: string, draft: KeptDraft] | undefined {
-    const entered = this.#describe();
-    if (!data.entered && isEqual(entered, this.#before)) return undefined;
-    const parts: EditedFilter = { entered, newId: data.newId };
-    return [EDITED_FILTER, describeScreen(this.#place, parts)];
   }
 
   get #isPermanent(): boolean {
@@ -151,15 +135,16 @@ export class SaveOrApply {
   async finish(): Promise<void> {
     if (this.#isSaving) return;
     this.#isSaving = true;
-    this.leaveGuard.setBusy(true);
+    this.guard.setBusy(true);
     app.syncAlertManager.showOverlay();
     const filter = this.#form.describeFilter();
     const { filterId, error } = (await this.#isValid()) ? await this.#save(filter) : {};
     app.syncAlertManager.hideOverlay();
-    this.leaveGuard.setBusy(false);
+    this.guard.setBusy(false);
     this.#isSaving = false;
     if (typeof error === 'function') error();
     if (!filterId || this.#form.disposed) return;
+    this.guard.isSettled = true;
     app.controller.goBack();
     app.trigger('app:filters:changed', this.#isUseful(filter) ? filterId : undefined);
   }

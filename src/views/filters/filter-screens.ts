@@ -2,11 +2,9 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
+import { openOnTop } from '../drafts/draft-place';
 import type { ListLayout } from '../list/list-layout';
 import type { SavedFilter } from './saved-filter';
-
-/** The name of the draft of an editor. Only one can be open. */
-export const EDITED_FILTER = 'filter';
 
 /** What the user has entered in an editor, as plain data. */
 export type EditedFilter = Pick<FilterEditorData, 'entered' | 'newId'>;
@@ -18,7 +16,7 @@ export interface FilterEditorData {
   module: string;
   /** Creates a name that no other filter has. */
   getDefaultFilterName: (base?: string) => { name: string };
-  /** What the user had entered when the editor was closed. It returns with this after a sync or a new sign-in. */
+  /** What the user had entered when the app closed the editor. */
   entered?: Attributes;
   /** The id for a new filter. The server may already have it when the editor returns. */
   newId?: string;
@@ -28,7 +26,7 @@ export interface FilterEditorData {
 export type FilterEditorName = 'filter-edit' | 'global-search-filter-edit-view' | 'maps-filter-edit-view';
 
 /** Both screens open on top of the list and are closed from their header. */
-const PLACE = { isDynamic: true, fullScreen: false, applyMaskToList: true };
+const PLACE = { fullScreen: false, applyMaskToList: true };
 const HEADER: HeaderConfig = { save: true, cancel: true, mainMenu: false };
 
 export async function openFilterEditor(
@@ -39,22 +37,23 @@ export async function openFilterEditor(
   const view = await app.areas.loadViewForUser(name);
   if (!view) return;
   const title = app.lang.get(data.filter.id ? 'LBL_FILTER_EDIT' : 'LBL_FILTER_CREATE_NEW');
-  const module = context.get('module');
-  const ownData = { ...data };
-  app.controller.loadScreen({
-    ...PLACE,
-    view,
-    isInitialLoadEnabled: false,
-    data: ownData,
-    context: context.clone(),
-    headerConfig: { ...HEADER, title },
-    openAgain: () => openFilterEditor(name, ownData, new Context({ module }).prepare()),
-  });
+  const { filter, module, entered, newId } = data;
+  openOnTop(
+    { module, filter, edited: { entered, newId } },
+    {
+      ...PLACE,
+      view,
+      isInitialLoadEnabled: false,
+      data: { ...data },
+      context: context.clone(),
+      headerConfig: { ...HEADER, title },
+    },
+  );
 }
 
 /** The screen data that the list settings need. */
 export interface ListSettingsData {
-  /** How the user has arranged the fields, for when the screen returns after a sync or a new sign-in. */
+  /** How the user had arranged the fields when the app closed the screen. */
   arranged?: ListLayout;
 }
 
@@ -62,19 +61,14 @@ export interface ListSettingsData {
 export async function openListSettings(
   module: string,
   listViewMetaRef?: string,
-  data: ListSettingsData = {},
+  arranged?: ListLayout,
 ): Promise<void> {
   const view = await app.areas.loadViewForUser('list-settings-edit');
   if (!view) return;
   const title = app.lang.getModuleName(module, { plural: true });
   const context = new Context({ module, skipFetch: true, listViewMetaRef }).prepare();
-  const ownData = { ...data };
-  app.controller.loadScreen({
-    ...PLACE,
-    view,
-    context,
-    data: ownData,
-    headerConfig: { ...HEADER, title },
-    openAgain: () => openListSettings(module, listViewMetaRef, ownData),
-  });
+  openOnTop(
+    { module, listSettings: { view: listViewMetaRef, arranged } },
+    { ...PLACE, view, context, data: { arranged }, headerConfig: { ...HEADER, title } },
+  );
 }

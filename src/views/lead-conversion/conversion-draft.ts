@@ -2,7 +2,6 @@ import { mapKeys, mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { listOf, membersOf } from '../../framework/utils/members';
-import { describePlace } from '../drafts/draft-place';
 import type { DraftPlace, KeptDraft } from '../drafts/drafts';
 import { canWrite, describeItem, handOutTexts, labelTexts } from '../drafts/lost-texts';
 import type { ConversionModule } from './conversion-modules';
@@ -12,11 +11,9 @@ import type { ConversionPlan, PlanData } from './conversion-plan';
 export class ConversionDraft {
   readonly #leadId: string;
   readonly #userId = app.user.get('id');
-  readonly #place: DraftPlace;
 
   constructor(leadId: string) {
     this.#leadId = leadId;
-    this.#place = describePlace({ module: 'Leads', conversion: leadId });
   }
 
   /** The same one for a lead that was opened in a list. */
@@ -45,12 +42,12 @@ export class ConversionDraft {
     return data;
   }
 
-  describe(plan: ConversionPlan): [screen: string, draft: KeptDraft] {
-    return [this.#key, { ...this.#place, ...describeTexts(plan), files: [], parts: plan.data }];
+  describe(plan: ConversionPlan, place: DraftPlace): [screen: string, draft: KeptDraft] {
+    return [this.#key, { ...place, ...describeTexts(plan), files: [], parts: plan.data }];
   }
 
-  keep(plan: ConversionPlan): void {
-    app.drafts?.keep(this.#userId, ...this.describe(plan));
+  keep(plan: ConversionPlan, place: DraftPlace): void {
+    app.drafts?.keep(this.#userId, ...this.describe(plan, place));
   }
 
   /** Ends it with the forms of its steps. If the lead can't be converted any more, the user can copy what they have written. */

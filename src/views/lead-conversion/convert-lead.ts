@@ -8,6 +8,7 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 import { canConvertLead, getAvailableModules } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 import { RecordCardView } from '../detail/record-card-view';
+import { openOnTop } from '../drafts/draft-place';
 import { ConversionDraft } from './conversion-draft';
 import { ConversionPlan } from './conversion-plan';
 import { CONVERTED, ConversionRun, type Converter, readRecord } from './conversion-run';
@@ -55,12 +56,11 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
   });
 }
 
-/** Opens the conversion again after the phone has closed the app, or the form for one of its new records. */
+/** Opens the conversion again after the app has closed it, or the form for one of its new records. */
 export function continueConversion(leadId: string, module: string, place: number): Promise<void> {
   return module === 'Leads' ? reopenConversion(leadId) : openStepForm(module, place);
 }
 
-/** Opens the screen again after the app has closed it. */
 async function reopenConversion(id: string): Promise<void> {
   const reload = () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true });
   await openConversion({ module: 'Leads', id }, { onConverted: reload, refreshLead: reload });
@@ -94,13 +94,8 @@ async function openConversion(
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
   if (!wizard || !isOnShow()) return;
-  app.controller.loadScreen({
-    view: wizard,
-    isDynamic: true,
-    applyMaskToList: true,
-    data: { leadModel: whole, conversionModules: getAvailableModules(), onConverted, refreshLead },
-    openAgain: () => reopenConversion(id),
-  });
+  const data = { leadModel: whole, conversionModules: getAvailableModules(), onConverted, refreshLead };
+  openOnTop({ module: 'Leads', conversion: id }, { view: wizard, applyMaskToList: true, data });
 }
 
 /** Whether the lead was deleted, or the user may no longer see it. */

@@ -291,16 +291,11 @@ export class LeadConversionListSwitcherView extends ContainerView {
     // The form changes the record that it gets.
     const model = app.data.createBean(module, copyAttributes(record.attributes));
     TakenValues.of(model).enterDraft(TakenValues.of(record).getDraft());
-    const values = { create: true, model, place, opening };
-    const openAgain = (formerPlace: number) => openStepForm(module, formerPlace);
-    await openForm(module, values, {
-      initOptions,
-      onSaved: (saved) => {
-        TakenValues.of(saved).enterDraft(TakenValues.of(model).getDraft());
-        this.setSelectedItems([saved]);
-      },
-      openAgain,
-    });
+    const onSaved = (saved: TarvoBean) => {
+      TakenValues.of(saved).enterDraft(TakenValues.of(model).getDraft());
+      this.setSelectedItems([saved]);
+    };
+    await openForm(module, { create: true, model }, { initOptions, onSaved, opening, place });
   }
 
   onCreateClick(): void {

@@ -86,8 +86,8 @@ test('gives users their texts back if somebody else has converted the lead while
   plan.enter('Accounts', plan.getNewRecord('Accounts').set('name', 'Mill Ltd'));
   app.controller.clean({ disposeAll: true });
   app.controller.navigate('Leads/l1');
-  convertLead({}, app.data.createBean('Leads', { id: 'l1' }));
-  await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
+  // The record, and then its conversion.
+  for (const _request of [1, 2]) await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
   await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('Mill Ltd');
 });
 

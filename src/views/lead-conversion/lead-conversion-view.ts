@@ -13,6 +13,7 @@ import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/conta
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
+import type { DraftPlace } from '../drafts/drafts';
 import { LeaveGuard } from '../drafts/leave-guard';
 import { ConversionDraft } from './conversion-draft';
 import type { ConversionModule } from './conversion-modules';
@@ -36,6 +37,7 @@ export interface ConversionData {
   onConverted?(): void;
   /** Runs when the user leaves the screen after an attempt to convert the lead: it may be converted. */
   refreshLead(): void;
+  place: DraftPlace;
   [member: string]: unknown;
 }
 
@@ -81,8 +83,9 @@ export class LeadConversionView extends SwitchContainerView {
   }
 
   protected override _dispose(): void {
-    if (!this.#isGivenUp) this.#draft?.keep(this.plan);
-    else if (this.#hasTried) this.options.data.refreshLead();
+    const { place, refreshLead } = this.options.data;
+    if (!this.#isGivenUp) this.#draft?.keep(this.plan, place);
+    else if (this.#hasTried) refreshLead();
     this.#leaveGuard.end();
     super._dispose();
   }
@@ -90,7 +93,9 @@ export class LeadConversionView extends SwitchContainerView {
   /** What returns if the phone closes the app. The form of a step returns on top of its conversion. */
   describeDraft(): ReturnType<ConversionDraft['describe']> | undefined {
     const isCovered = !this.el.isConnected;
-    return this.plan.hasBegun || isCovered ? this.#draft?.describe(this.plan) : undefined;
+    return this.plan.hasBegun || isCovered
+      ? this.#draft?.describe(this.plan, this.options.data.place)
+      : undefined;
   }
 
   // The steps

@@ -6,8 +6,6 @@ import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { Drag } from '../../ui/touch/drag';
 import type { GestureStart } from '../../ui/touch/gestures';
-import { describePlace } from '../drafts/draft-place';
-import type { DraftPlace } from '../drafts/drafts';
 import { SettingsGuard } from '../drafts/settings-guard';
 import type { ListSettingsData } from '../filters/filter-screens';
 import { type ListLayout, PANELS_KEYS, type PanelKey } from '../list/list-layout';
@@ -70,13 +68,10 @@ export class ListSettingsEditView extends StaticView {
       const [present, stored] = [this.#arrangement, this.#stored].map((each) => toLayout(each, true));
       return !isEqual(present, stored);
     },
-    () => {
-      const { module = '', listViewMetaRef: view } = this;
-      const { arranged } = this.options.data ?? {};
-      return { ...this.#place, opening: { module, listSettings: { view, arranged } } };
-    },
+    () => ({ listSettings: { view: this.listViewMetaRef, arranged: this.#arranged } }),
   );
-  #place!: DraftPlace;
+  /** The user's own arrangement, once they have changed something. */
+  #arranged?: ListLayout;
   #drag?: Drag;
   #filterTimer = 0;
 
@@ -96,10 +91,10 @@ export class ListSettingsEditView extends StaticView {
 
   override initialize(options: ListSettingsOptions): void {
     super.initialize(options);
-    this.#place = describePlace({ module: this.module ?? '' });
     const { listViewMetaRef = this.context.get('listViewMetaRef') } = options;
     this.listViewMetaRef = String(listViewMetaRef ?? 'list');
     const { arranged } = options.data ?? {};
+    this.#arranged = arranged;
     const stored = app.listLayouts.getListConfig(this.module ?? '', this.listViewMetaRef);
     this.isStudioConfig = arranged?.isSavedByUser === false;
     this.#stored = this.#arrange(stored);
@@ -204,8 +199,7 @@ export class ListSettingsEditView extends StaticView {
   #show(arrangement: Arrangement, isStudioConfig = false): void {
     this.#arrangement = arrangement;
     this.isStudioConfig = isStudioConfig;
-    const { data } = this.options;
-    if (data) data.arranged = toLayout(arrangement, !isStudioConfig);
+    this.#arranged = toLayout(arrangement, !isStudioConfig);
     this.render();
   }
 

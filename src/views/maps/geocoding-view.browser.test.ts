@@ -5,6 +5,7 @@ import { Context } from '../../framework/records/context';
 import type { Coordinates } from '../../plugins/address-request';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
+import { getPlaceOnTop, openOnTop } from '../drafts/draft-place';
 import maps from '.';
 import { GeocodingView } from './geocoding-view';
 import type { MapProvider, Place } from './map-provider';
@@ -51,9 +52,12 @@ test('a late answer to a search does not move a pin that the user has placed, an
   );
   const provider = createProvider(map, { canFindPlaces: true, findPlaces });
   const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
-  const data = { pins: [{ record, addresses: [{ Office: { city: 'Lisbon' } }] }], provider };
-  const open = () => app.controller.loadScreen({ view: GeocodingView, context, data, isDynamic: true });
-  open();
+  const pins = [{ record, addresses: [{ Office: { city: 'Lisbon' } }] }];
+  const open = (data = {}) => {
+    const request = { view: GeocodingView, context, data: { pins, provider, ...data } };
+    return openOnTop({ module: 'Accounts' }, request)[0];
+  };
+  const view = open();
   await expect.poll(() => findPlaces.mock.calls.length).toBe(1);
   map.tap(porto);
   answer([lisbon]);
@@ -61,7 +65,7 @@ test('a late answer to a search does not move a pin that the user has placed, an
   expect(map.pins).toEqual([porto]);
   app.controller.disposeDynamic();
   map.pins = [];
-  open();
+  open(view instanceof GeocodingView ? getPlaceOnTop(view)?.opening.pin : undefined);
   expect(map.pins).toEqual([porto]);
 });
 

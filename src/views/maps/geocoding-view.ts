@@ -1,10 +1,12 @@
-import { type DebouncedFunc, debounce } from 'lodash-es';
+import { type DebouncedFunc, debounce, isEqual } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
+import { toPlain } from '../../framework/records/remembered-values';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isComposing } from '../../framework/utils/browser';
@@ -14,6 +16,7 @@ import { coverWhile } from '../../ui/areas/load-patiently';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { saveQuietly } from '../actions/save-quietly';
+import { SettingsGuard } from '../drafts/settings-guard';
 import { getAddressAsString, getRecordTitle, locateAddress, locatePin } from './locate-pin';
 import type { MapCanvas, Place } from './map-provider';
 import { openOutside } from './map-view';
@@ -42,6 +45,14 @@ export class GeocodingView extends StaticView {
   /** Resolves with whether the latest search has found a place. */
   #isFound?: Promise<boolean>;
   #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
+  /** Where the app has placed the pin. */
+  #found?: Coordinates;
+  readonly #guard = new SettingsGuard(
+    this,
+    () => !isEqual(this.#map?.pinPosition, this.#found),
+    () => ({ pin: { record: toPlain(this.#pin?.record), position: this.#map?.pinPosition } }),
+    { isAsked: false },
+  );
   /** Stores the position. It is kept between attempts to save. */
   #geocode!: TarvoBean;
 
@@ -82,7 +93,12 @@ export class GeocodingView extends StaticView {
     const { provider, position: former } = this.options.data;
     this.#map = provider.createMap(area, (position) => this.#place(position, false));
     if (former) this.#place(former);
-    else if (this.#pin) this.#placeWhenFound(locatePin(this.#pin, provider));
+    else if (this.#pin) this.#placeWhenFound(this.#findPin(this.#pin));
+  }
+
+  async #findPin(pin: Pin): Promise<Coordinates | undefined> {
+    this.#found = await locatePin(pin, this.options.data.provider);
+    return this.#found;
   }
 
   // The pin
@@ -166,7 +182,11 @@ export class GeocodingView extends StaticView {
     if (place) this.#place(place);
   }
 
-  // Saving
+  // Leaving and saving
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#guard.answer(question);
+  }
 
   onHeaderSaveClick(): boolean {
     this.#confirmAndSave().catch((error) => {
@@ -195,7 +215,10 @@ export class GeocodingView extends StaticView {
     if (this.disposed) return;
     // Somebody else has given the record another place since the user agreed to change the former one.
     if (!isSaved) await this.#confirmAndSave();
-    else app.controller.goUp();
+    else {
+      this.#guard.isSettled = true;
+      app.controller.goUp();
+    }
   }
 
   /** Without a geocoder the position has no address. Returns false if somebody else has changed the place meanwhile. */
@@ -231,7 +254,6 @@ export class GeocodingView extends StaticView {
 
   protected override _dispose(): void {
     this.#suggest?.cancel();
-    this.options.data.position = this.#map?.pinPosition;
     this.#map?.dispose();
     this.#map = undefined;
     super._dispose();

@@ -1,14 +1,14 @@
 import type { MapScreen, MapSource } from '../../app/device/maps-manager';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
-import type { OpenAgain } from '../../app/screens/screen-options';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { rememberValues } from '../../framework/records/remembered-values';
+import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Coordinates } from '../../plugins/address-request';
 import { coverWhile } from '../../ui/areas/load-patiently';
+import { openOnTop } from '../drafts/draft-place';
 import { GeocodingView } from './geocoding-view';
 import { LeafletProvider } from './leaflet-provider';
 import type { MapProvider } from './map-provider';
@@ -23,9 +23,15 @@ export interface MapData {
   addressFieldGroup?: string;
   /** Shows the route between the pins. */
   isRoute?: boolean;
-  /** Where the pin was when the user's screen was closed. It returns with this after a sync or a new sign-in. */
+  /** Where the user had placed the pin when the app closed the screen. */
   position?: Coordinates;
   [member: string]: unknown;
+}
+
+/** A record that the user is placing on the map, as plain data. */
+export interface PlacedPin {
+  record: unknown;
+  position?: Coordinates;
 }
 
 const VIEWS = { map: MapView, geocoding: GeocodingView };
@@ -66,16 +72,21 @@ async function openUnplaced(pin: Pin, data: MapData): Promise<void> {
 
 function loadMapScreen(data: MapData): void {
   const module = getModule(data.pins);
-  show('map', data, { title: app.lang.getModuleName(module, { plural: true }) });
+  const title = app.lang.getModuleName(module, { plural: true });
+  app.controller.loadScreen({ ...describeScreen('map', data, { title }), isDynamic: true });
 }
 
 function loadGeocodingScreen(data: MapData): void {
-  const makeValues = rememberValues({ model: data.pins[0]?.record });
-  const openAgain = () => {
-    const { model } = makeValues();
-    return model && openMap({ model }, 'geocoding', data.position);
-  };
-  show('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true }, openAgain);
+  const pin = { record: toPlain(data.pins[0]?.record), position: data.position };
+  openOnTop(
+    { module: getModule(data.pins), pin },
+    describeScreen('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true }),
+  );
+}
+
+/** Lets the user go on placing a record after the app has closed the screen. */
+export async function continuePin({ record, position }: PlacedPin): Promise<void> {
+  for (const model of recordsFromPlain(record)) await openMap({ model }, 'geocoding', position);
 }
 
 /** The module of the records that the user selected, even if other records represent them on the map. */
@@ -83,21 +94,14 @@ function getModule([pin]: Pin[]): string {
   return String(pin?.record.get('parent_module') || pin?.record.module);
 }
 
-function show(
-  name: 'map' | 'geocoding',
-  data: MapData,
-  header: { title: string; save?: boolean },
-  openAgain?: OpenAgain,
-): void {
-  app.controller.loadScreen({
+function describeScreen(name: 'map' | 'geocoding', data: MapData, header: { title: string; save?: boolean }) {
+  return {
     view: app.componentRegistry.getViewClass(name) ?? VIEWS[name],
     context: new Context({ module: getModule(data.pins), skipFetch: true }),
     data,
-    isDynamic: true,
     fullScreen: true,
     headerConfig: { enabled: true, cancel: true, mainMenu: false, ...header },
-    openAgain,
-  });
+  };
 }
 
 /** Shows the route between two records in the device's preferred app. */

@@ -22,6 +22,8 @@ export class PostDraft {
   newId = generateUUID();
   /** The draft is being saved after its screen has closed. */
   isOnItsWay = false;
+  /** The user is writing it on a screen. */
+  isOpen = false;
   readonly #place: string;
   readonly #samePlace: Set<PostDraft>;
   readonly #userId = app.user.get('id');
@@ -38,7 +40,9 @@ export class PostDraft {
     const place = [post.module, post.id, post.link?.bean.id, post.get('parent_id')].join(' ');
     const drafts = PostDraft.#drafts.take(userId, place) ?? new Set();
     PostDraft.#drafts.keep(userId, place, drafts);
-    return [...drafts].find(({ isOnItsWay }) => !isOnItsWay) ?? new PostDraft(place, drafts);
+    return (
+      [...drafts].find(({ isOnItsWay, isOpen }) => !isOnItsWay && !isOpen) ?? new PostDraft(place, drafts)
+    );
   }
 
   get isBlank(): boolean {

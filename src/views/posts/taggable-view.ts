@@ -8,7 +8,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
-import type { DraftPlace } from '../drafts/drafts';
+import { getPlaceOnTop } from '../drafts/draft-place';
 import { LeaveGuard } from '../drafts/leave-guard';
 import { findCaret } from './find-caret';
 import { findRecords, type Match } from './find-records';
@@ -22,7 +22,7 @@ declare module '../../ui/component-registry' {
 }
 
 export interface TaggableOptions extends TarvoViewOptions {
-  data?: ScreenData & { draft?: PostDraft; place?: DraftPlace };
+  data?: ScreenData & { draft?: PostDraft };
 }
 
 /** Milliseconds after the last key before the search for a name starts. */
@@ -60,6 +60,7 @@ export class TaggableView extends StaticView {
   override initialize(options: TaggableOptions): void {
     super.initialize(options);
     this.#draft = options.data?.draft ?? new PostDraft();
+    this.#draft.isOpen = true;
     this.#draft.comeBack();
     this.#leaveGuard.start();
     toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.view__taggable' });
@@ -225,12 +226,12 @@ export class TaggableView extends StaticView {
   }
 
   describeDraft(): ReturnType<PostDraft['describe']> | undefined {
-    const { place } = this.options.data ?? {};
+    const place = getPlaceOnTop(this);
     return place && this.hasUnsavedChanges() ? this.#draft.describe(place) : undefined;
   }
 
   keepChanges(): void {
-    const { place } = this.options.data ?? {};
+    const place = getPlaceOnTop(this);
     if (place) this.#draft.keep(place);
   }
 
@@ -245,6 +246,7 @@ export class TaggableView extends StaticView {
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
+    this.#draft.isOpen = false;
     toggleKeyboardOverlayFix({ isEnabled: false });
     this.#sizes.disconnect();
     this.#searchSoon.cancel();

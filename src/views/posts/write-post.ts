@@ -1,11 +1,10 @@
 import type { HeaderConfig } from '../../app/screens/header-config';
-import type { OpenAgain } from '../../app/screens/screen-options';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import { type SaveOnceOptions, saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { describePlace } from '../drafts/draft-place';
+import { getPlaceOnTop, openOnTop, returnTo } from '../drafts/draft-place';
 import type { Opening } from '../drafts/openings';
 import { PostDraft } from './post-draft';
 import { TaggableView } from './taggable-view';
@@ -29,9 +28,7 @@ export function writePost(post: TarvoBean, save: Save, options: SaveOnceOptions)
   const draft = PostDraft.find(post);
   const header = { save: true, saveLabel: app.lang.get('LBL_COMMENT'), cancel: true, mainMenu: false };
   const opened: OpenedPost = { post: toPlain(post), options };
-  const openAgain = () => continuePost(opened);
-  const opening = { module: post.module, post: opened };
-  const screen = openScreen(post, header, { draft, openAgain, opening });
+  const screen = openScreen(post, header, { module: post.module, post: opened }, draft);
   screen?.listenTo(post, 'save', async () => {
     if (!draft.isBlank) {
       const { value, tags } = post.attributes;
@@ -66,10 +63,8 @@ export interface CommentOptions {
   save: Save;
   /** Tells the user that a comment can't be empty. */
   refuseEmpty(): void;
-  /** Opens the screen with the draft again, after the app has closed it and the one below. */
-  openAgain?: (draft: PostDraft) => unknown;
-  /** The same as plain data, for the case that the phone has closed the app. */
-  opening?: Opening;
+  /** How the screen opens again after the app has closed it and the one below. */
+  opening: Opening;
 }
 
 /** Shows the new post on the screen below, once this one has closed. */
@@ -88,11 +83,11 @@ export function writeComment(
 ): void {
   const title = app.lang.get('LBL_COMMENT_ADD');
   const userId = app.user.get('id');
-  const openAgain = () => options.openAgain?.(draft);
   const screen = openScreen(
     comment,
     { title, save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
-    { draft, openAgain, opening: options.opening },
+    options.opening,
+    draft,
   );
   screen?.listenTo(comment, 'save', async () => {
     if (draft.isBlank) {
@@ -108,8 +103,10 @@ export function writeComment(
     } catch {
       // The request itself reports the error.
       draft.isOnItsWay = false;
+      const place = getPlaceOnTop(screen);
       // Meanwhile, somebody else may have signed in.
-      if (app.user.get('id') !== userId || app.navigation.history.returnLater(openAgain)) return;
+      if (app.user.get('id') !== userId || (place && app.navigation.history.returnLater(returnTo(place))))
+        return;
       writeComment(comment, options, draft);
     }
   });
@@ -123,17 +120,19 @@ export function showComment(comment: TarvoBean): void {
 function openScreen(
   model: TarvoBean,
   headerConfig: HeaderConfig,
-  { draft, openAgain, opening }: { draft?: PostDraft; openAgain?: OpenAgain; opening?: Opening } = {},
+  opening?: Opening,
+  draft?: PostDraft,
 ): TaggableView | undefined {
-  const [screen] = app.controller.loadScreen({
+  const request = {
     view: app.componentRegistry.getViewClass('taggable') ?? TaggableView,
     context: new Context({ create: true, module: model.module, model }).prepare(),
-    data: { draft, place: opening && describePlace(opening) },
-    isDynamic: true,
+    data: { draft },
     fullScreen: true,
     isInitialLoadEnabled: false,
     headerConfig,
-    openAgain,
-  });
+  };
+  const [screen] = opening
+    ? openOnTop(opening, request)
+    : app.controller.loadScreen({ ...request, isDynamic: true });
   return screen instanceof TaggableView ? screen : undefined;
 }

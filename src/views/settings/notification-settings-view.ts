@@ -1,4 +1,4 @@
-import { compact, isEmpty, pickBy } from 'lodash-es';
+import { compact, isEmpty, mapValues, pickBy } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { NotificationSettings } from '../../app/push/push-notifications';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -6,6 +6,7 @@ import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { SettingsGuard } from '../drafts/settings-guard';
 
@@ -39,7 +40,11 @@ export class NotificationSettingsView extends StaticView {
   override template = 'notification-settings';
   override className = 'notification-settings scroll';
   #choices: Record<string, boolean> = {};
-  readonly #guard = new SettingsGuard(this, () => !isEmpty(this.#changes));
+  readonly #guard = new SettingsGuard(
+    this,
+    () => !isEmpty(this.#changes),
+    () => ({ chosen: this.#changes }),
+  );
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -50,6 +55,11 @@ export class NotificationSettingsView extends StaticView {
     });
   }
 
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    this.#choices = mapValues(this.#guard.findKept(), Boolean);
+  }
+
   get localFields() {
     const supported = app.pushNotifications.getSupportedNotificationsTypes();
     const view = app.metadata.getView('NotificationSettings', 'notificationSettings');
@@ -57,7 +67,8 @@ export class NotificationSettingsView extends StaticView {
     return fields.flatMap((field) => {
       const kind = KINDS.find(({ name }) => name === field.name);
       if (!kind || !supported.includes(kind.preference)) return [];
-      return { ...kind, ...field, enabled: Boolean(app.user.getPreference(kind.preference)) };
+      const isOn = this.#choices[kind.preference] ?? app.user.getPreference(kind.preference);
+      return { ...kind, ...field, enabled: Boolean(isOn) };
     });
   }
 

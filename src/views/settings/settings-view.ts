@@ -10,7 +10,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { keepFocus } from '../../ui/keep-focus';
 import { StaticView } from '../../ui/static-view';
-import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { SettingsGuard } from '../drafts/settings-guard';
 import { isChanged, type SettingsForm, settingSteps, showTheme, toTheme } from './setting-steps';
@@ -30,11 +30,6 @@ declare module '../../ui/component-registry' {
 
 const PANEL = 'app:sync';
 
-interface SettingsOptions extends TarvoViewOptions {
-  /** What the user had chosen when the phone closed the app. */
-  data?: ScreenData & { chosen?: Attributes };
-}
-
 /**
  * The user's settings for the look and behavior of the app. Nothing is stored before Save. Leaving without it
  * reverts the preview.
@@ -47,11 +42,10 @@ export class SettingsView extends StaticView {
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
   #before: Attributes = {};
-  readonly #address = app.navigation.history.getCurrentUrl();
   readonly #guard = new SettingsGuard(
     this,
     () => this.#changedSteps.length > 0,
-    () => ({ address: this.#address, data: { chosen: this.#chosen }, module: 'Settings', isNew: false }),
+    () => ({ chosen: this.#chosen }),
   );
   #isSaved = false;
 
@@ -59,16 +53,12 @@ export class SettingsView extends StaticView {
     return super.events({ 'change [role=switch]': ({ target }) => this.#switch(target), ...own });
   }
 
-  override initialize(options: SettingsOptions): void {
+  override initialize(options: TarvoViewOptions): void {
     const values: Attributes[] = settingSteps.map((step) => step.read());
     options.model = app.data.createBean('Settings', Object.assign({}, ...values));
     this.#before = { ...options.model.attributes };
     super.initialize(options);
-    const { data } = options;
-    const kept = this.#guard.findKept('Settings') as SettingsOptions['data']; // this screen has described it
-    this.#chooseAgain(data?.chosen ?? kept?.chosen);
-    // Back leads to this screen, too.
-    if (data) data.chosen = undefined;
+    this.#chooseAgain(this.#guard.findKept());
     this.listenTo(this.model, 'change', this.onSettingChange);
     // The user hasn't chosen it.
     this.listenTo(this.model, 'default:taken', (name: string) => {

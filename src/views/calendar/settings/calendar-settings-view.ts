@@ -15,7 +15,6 @@ import {
 } from '../../../ui/container/switch-container-view';
 import type { ViewDefinition } from '../../../ui/container/view-definition';
 import type { ScreenData, TarvoView } from '../../../ui/tarvo-view';
-import { describePlace } from '../../drafts/draft-place';
 import { SettingsGuard } from '../../drafts/settings-guard';
 import { toEndpoint } from '../data/to-endpoint';
 import {
@@ -46,9 +45,9 @@ export interface CalendarSettingChanges {
   [name: string]: unknown;
 }
 
-/** The screen data of the settings. They return with it after a sync or a new sign-in. */
+/** The screen data of the settings. */
 export interface CalendarSettingsData {
-  /** The user's choices when the screen was closed. */
+  /** The user's choices when the app closed the screen. */
   chosen?: { values: Attributes; calendars?: UserCalendars };
 }
 
@@ -73,14 +72,10 @@ export class CalendarSettingsView extends SwitchContainerView {
   #calendars: UserCalendars = app.calendarDataProvider?.calendars?.getLocalCalendars() ?? NO_CALENDARS;
   #hasChangedCalendars = false;
   #initialValues: Attributes = {};
-  readonly #place = describePlace({ module: 'Calendar' });
   readonly #guard = new SettingsGuard(
     this,
     () => this.#hasChangedCalendars || !isEmpty(this.#changedValues),
-    () => ({
-      ...this.#place,
-      opening: { module: 'Calendar', calendarSettings: { chosen: this.#chosen } },
-    }),
+    () => ({ calendarSettings: { chosen: this.#chosen } }),
   );
 
   override events(own?: DomEvents): DomEvents {
@@ -103,12 +98,6 @@ export class CalendarSettingsView extends SwitchContainerView {
     this.listenTo(this.model, 'default:taken', (name: string) => {
       this.#initialValues[name] = this.model?.get(name);
     });
-  }
-
-  protected override _dispose(): void {
-    const { data } = this.options;
-    if (data) data.chosen = this.#chosen;
-    super._dispose();
   }
 
   get #chosen(): CalendarSettingsData['chosen'] {
