@@ -12,6 +12,7 @@ import { membersOf } from '../framework/utils/members';
 import { TarvoView } from '../ui/tarvo-view';
 import { TakenValues } from '../views/edit/taken-values';
 import type { TarvoField } from './base/tarvo-field';
+import { RelateField } from './relate/relate-field';
 import { openField, setUpFields } from './test-field';
 
 /** Stands in for a screen on which the user chooses records, or entries of a list. */
@@ -181,6 +182,21 @@ test('keeps nothing of the account that was chosen before, but what the user has
   field.model.set('town', 'Lisbon');
   await choose(field, 'Accounts', { id: 'a3', name: 'Tower' });
   expect(field.model.get('town')).toBe('Lisbon');
+});
+
+test('keeps the values of an account that the user prefers to those of the next one', async () => {
+  Object.assign(app, { dialogs: { showConfirm: async () => false } });
+  const others = [{ name: 'town' }];
+  const populate_list = { city: 'town' };
+  const field = openField('edit', { ...ACCOUNT, populate_list, auto_populate: true }, {}, { others });
+  if (!(field instanceof RelateField)) throw new Error('This field refers to no record.');
+  await choose(field, 'Accounts', { id: 'a1', name: 'Quay', city: 'Lisbon' });
+  field.setAutoPopulate({ shouldPopulate: false });
+  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', city: 'Porto' });
+  field.setAutoPopulate({ shouldPopulate: true });
+  // The user may not read where this account is.
+  await choose(field, 'Accounts', { id: 'a3', name: 'Tower' });
+  expect(field.model.attributes).toMatchObject({ account_id: 'a3', town: 'Lisbon' });
 });
 
 test.each<[string, AccessRights, Attributes]>([

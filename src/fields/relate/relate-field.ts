@@ -125,15 +125,20 @@ export class RelateField extends TarvoField {
     const populations = this.#getPopulations();
     const open = listOpen(this.model, populations);
     const isWanted = this.autoPopulateRelated || !open.length || (await this.#ask(record, open));
-    const forms = isWanted && populations.length ? await app.areas.loadForUser('forms') : undefined;
+    const forms = populations.length ? await app.areas.loadForUser('forms') : undefined;
     const field = getCurrentField(this);
     if (!field) return;
     const { model, name, view } = field;
     const reference = field.#getReference(record);
     ServerAnswers.of(model).stopWaiting(name);
     const part = { purpose: name, populations };
-    if (forms) forms.TakenValues.of(model).enterRelated(view, part, reference, record.attributes);
-    else model.set(reference);
+    const taken = forms?.TakenValues.of(model);
+    if (isWanted && taken) {
+      taken.enterRelated(view, part, reference, record.attributes);
+    } else {
+      taken?.keep(populations);
+      model.set(reference);
+    }
     // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (!reference[name]) model.trigger(`change:${name}`, model, reference[name]);
   }

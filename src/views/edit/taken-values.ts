@@ -160,6 +160,14 @@ export class TakenValues {
     return picked;
   }
 
+  /** The user prefers the present values to those of another record. From now on, they count as entered. */
+  keep(populations: Population[]): void {
+    this.#values = omit(
+      this.#values,
+      populations.flatMap(([, names]) => names),
+    );
+  }
+
   /** What the record still has of the values that chosen ones have given for these fields, and what it had before. */
   getGiven(populations: Population[]): { values: Attributes; before: Attributes } {
     const left = listLeft(this.record, populations, this.#values);
