@@ -610,10 +610,14 @@ export class History {
     const unwanted = log.filter(
       (row) => row._tx_action === SyncActions.DELETE && row._tx_bean_module === 'Accounts',
     );
-    // A quote waits with its line items until the user chooses another account.
-    const incomplete = this.#hasLosses ? log.filter(lacksValue) : [];
-    const reasons = [...map(deleted, 'id'), ...map([...unwanted, ...incomplete], '_tx_bean_id')];
-    const isExplained = (row: LogRow) => reasons.some((id) => JSON.stringify(row).includes(`"${id}"`));
+    const reasons = [...map(deleted, 'id'), ...map(unwanted, '_tx_bean_id')];
+    const isExplained = (row: LogRow) => {
+      const isLeft =
+        (this.#hasLosses && lacksValue(row)) || reasons.some((id) => JSON.stringify(row).includes(`"${id}"`));
+      // A new quote waits with its line items until the user chooses another account.
+      if (isLeft && row._tx_action === SyncActions.CREATE) reasons.push(row._tx_bean_id);
+      return isLeft;
+    };
     const left = log.filter((row) => !isExplained(row));
     expect(left, 'changes that are refused for good').toEqual([]);
   }
