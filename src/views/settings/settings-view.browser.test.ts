@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { DashboardsManager } from '../../app/dashboards/dashboards-manager';
 import { MapsApps } from '../../app/device/maps-apps';
 import { Stores } from '../../app/stores/settings-store';
 import { HttpError } from '../../framework/api/http-error';
@@ -63,6 +64,11 @@ test("e-mails open in the phone's app until the user has chosen another one", as
 test('a screen to which the user goes back while a language loads is shown again in that language', async () => {
   startScreens();
   app.augment('mapsApps', new MapsApps());
+  const dashboards = new DashboardsManager();
+  app.supportedFeatures.dashboards = true;
+  Object.assign(app.tarvo, { dashboards });
+  app.cache.set('dashboards', [{ id: 'my-day' }]);
+  dashboards.start();
   const setLanguage = vi.spyOn(app.lang, 'setLanguage').mockImplementation(() => {});
   app.controller.navigate('About');
   app.controller.navigate('Settings');
@@ -75,6 +81,7 @@ test('a screen to which the user goes back while a language loads is shown again
   setLanguage.mock.lastCall?.[1]?.();
   await expect.poll(() => layoutManager.getRootLayout() ?? former).not.toBe(former);
   await expect.element(page.getByText('Server Version')).toBeVisible();
+  expect(dashboards.getDashboards()).toHaveLength(1);
 });
 
 test('shows the user that the records on the device are being deleted', async () => {

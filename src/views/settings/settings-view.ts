@@ -229,6 +229,8 @@ export class SettingsView extends StaticView {
 
 function reopenScreens(): void {
   app.controller.clean({ disposeAll: true });
+  // The dashboards have gone with the screens. Otherwise, only the next sync would bring them back.
+  if (app.supportedFeatures.dashboards) app.tarvo.dashboards.start();
   app.router.refresh();
 }
 
