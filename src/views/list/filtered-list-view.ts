@@ -13,6 +13,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { setCurrentLocation } from '../filters/current-location';
 import type { FiltersOptions } from '../filters/filters-options';
@@ -328,6 +329,20 @@ export class FilteredListView extends ContainerView {
     return this.reloadData();
   }
 
+  /** After a sync or a new sign-in, the user goes on with their search. */
+  #keepSearch(): void {
+    const { searchQuery: text } = this.searchBox?.getPreparedState() ?? {};
+    if (!text) return;
+    const { module, _stringType: type } = this;
+    app.navigation.history.goOnLater(() => {
+      const lists = listShownViews().filter((view) => view instanceof FilteredListView);
+      const list = lists.find((each) => each.module === module && each._stringType === type);
+      list?.searchBox?.restoreSearch(text);
+      list?.onToggleSearch(true);
+      return list?.onSearch(text);
+    });
+  }
+
   async searchTags(text: string): Promise<void> {
     if (!this._canShowTagPanel || !this.searchActivated) return;
     await this.tagPanel?.loadData({ query: text });
@@ -494,6 +509,7 @@ export class FilteredListView extends ContainerView {
 
   override onDetachFromDom(): void {
     super.onDetachFromDom();
+    this.#keepSearch();
     this.disableMultiSelectMode();
     this.#stopWatchingFilter();
   }
