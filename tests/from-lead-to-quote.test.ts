@@ -24,6 +24,7 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   await page.getByRole('button', { name: 'Am Sandtorkai 17' }).waitFor();
   await press(page, 'Save');
   await press(page, 'Account');
+  await page.getByText('Selecting Account').waitFor();
   await press(page, 'New Account');
   await press(page, 'Save');
   await page.getByText('Creating New Account').waitFor();
