@@ -223,6 +223,11 @@ test.each<[what: string, answer: Attributes, expected: Attributes]>([
     { road: 'Quay 1', town: 'Porto' },
   ],
   ['no half address while the device has only a part of it', IN_PART, { road: 'Hill 2', town: 'Lisbon' }],
+  [
+    'an address without the line that the user may not see',
+    { street: undefined },
+    { road: '', town: 'Porto' },
+  ],
 ])('takes over %s', async (_what, answer, expected) => {
   const account = { id: 'a2', name: 'Mill', city: 'Porto', status: 'Old' };
   const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));

@@ -141,11 +141,11 @@ export class TakenValues {
   pick(chosen: Attributes, populations: Population[]): Attributes {
     const record = this.record;
     const values: Attributes = {};
-    for (const [source, targets] of listOpen(record, populations)) {
-      const value = chosen[source];
-      if (value === undefined) continue;
-      for (const target of targets)
-        values[target] = completeValue(value, record.getFieldDefinition(target)) ?? '';
+    for (const part of splitIntoParts(record, listOpen(record, populations))) {
+      if (part.every(([source]) => chosen[source] === undefined)) continue;
+      // The user may not see some line of an address. The one before doesn't fit the others.
+      for (const [source, [target = '']] of part)
+        values[target] = completeValue(chosen[source] ?? null, record.getFieldDefinition(target)) ?? '';
     }
     const isKnown = populations.some(([source]) => source === 'currency_id') && 'currency_id' in chosen;
     const picked = isKnown ? agreeOnCurrency(record, chosen, values) : values;
