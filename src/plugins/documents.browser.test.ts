@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createRefusal } from '../framework/api/http-error';
 import { app } from '../framework/app';
 import { membersOf } from '../framework/utils/members';
 import { startScreens } from '../test-screens';
@@ -7,6 +8,7 @@ import { downloadFile } from './download-file';
 import { NativeDeviceServices } from './native-device-services';
 
 const OWN = 'https://crm.example/site/rest/v11/Notes/n1/file/filename';
+const DOWN = createRefusal(503);
 let calls: [action: string, details: OpenedDocument, options?: unknown][];
 
 beforeEach(() => {
@@ -119,6 +121,20 @@ test.each([
   await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan' } }]);
   await expect.poll(() => document.querySelector('#alerts .alert')).not.toBeNull();
   expect(click).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['the sign-in could not be renewed', () => vi.spyOn(app.api, 'renewExpiredTokens').mockRejectedValue(DOWN)],
+  ['the phone reports it', () => usePhone({ errorCode: 1, httpErrorCode: 503 })],
+])('says each time that the server is busy when a download fails and %s', async (_what, fail) => {
+  Object.assign(app, { offlineEnabled: true });
+  onTestFinished(() => void Object.assign(app, { offlineEnabled: false }));
+  fail();
+  for (const _tap of [1, 2]) {
+    await downloadFile(OWN);
+    expect(document.querySelector('#alerts')?.textContent).toContain('The server is busy');
+    app.alert.dismissAll();
+  }
 });
 
 test.each([

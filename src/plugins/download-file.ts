@@ -51,7 +51,7 @@ export async function prepareTokens(): Promise<boolean> {
     return true;
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
-    app.error.handleHttpError(error);
+    app.error.handleHttpError(error, undefined, { forceAlert: true });
     return false;
   }
 }

@@ -25,7 +25,8 @@ export function reportViewerError(error: unknown): boolean {
   if (errorCode === 1 && !isRefused) {
     const status = Number(httpErrorCode);
     // The phone only passes on the status.
-    app.error.handleHttpError(status ? createRefusal(status) : new HttpError({}));
+    const failure = status ? createRefusal(status) : new HttpError({});
+    app.error.handleHttpError(failure, undefined, { forceAlert: true });
   }
   const { label, opensPage = false } = REACTIONS[isRefused ? DOWNLOAD_FAILED : Number(errorCode)] ?? {};
   if (label) app.alert.show('fileviewer', { level: 'error', messages: app.lang.get(label), autoClose: true });

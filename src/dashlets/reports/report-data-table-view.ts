@@ -170,7 +170,8 @@ export class ReportDataTableView extends DashletView {
   /** Visible rows stay unless the filters have changed. */
   override showFailure(error: unknown): void {
     if (!this.isContentCurrent) super.showFailure(error);
-    else if (error instanceof HttpError) app.error.handleHttpError(error, undefined, { hasOwnFilter: true });
+    else if (error instanceof HttpError)
+      app.error.handleHttpError(error, undefined, { hasOwnFilter: true, forceAlert: true });
     else logError('Failed to load the table of a report: ', error);
   }
 
