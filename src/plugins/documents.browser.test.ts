@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createRefusal } from '../framework/api/http-error';
+import type { FakeNetwork } from '../framework/api/test-network';
 import { app } from '../framework/app';
 import { membersOf } from '../framework/utils/members';
 import { startScreens } from '../test-screens';
@@ -8,12 +9,12 @@ import { downloadFile } from './download-file';
 import { NativeDeviceServices } from './native-device-services';
 
 const OWN = 'https://crm.example/site/rest/v11/Notes/n1/file/filename';
-const DOWN = createRefusal(503);
+let network: FakeNetwork;
 let calls: [action: string, details: OpenedDocument, options?: unknown][];
 
 beforeEach(() => {
   window.nativeBridge = undefined;
-  startScreens({ config: { siteUrl: 'https://crm.example/site' } });
+  network = startScreens({ config: { siteUrl: 'https://crm.example/site' } });
   let token = 'expired';
   Object.assign(app.api, {
     getOAuthToken: () => token,
@@ -123,15 +124,34 @@ test.each([
   expect(click).not.toHaveBeenCalled();
 });
 
-test.each([
-  ['the sign-in could not be renewed', () => vi.spyOn(app.api, 'renewExpiredTokens').mockRejectedValue(DOWN)],
-  ['the phone reports it', () => usePhone({ errorCode: 1, httpErrorCode: 503 })],
-])('says each time that the server is busy when a download fails and %s', async (_what, fail) => {
+test.each<[reason: string, tap: () => Promise<void>]>([
+  [
+    'the sign-in could not be renewed',
+    () => {
+      vi.spyOn(app.api, 'renewExpiredTokens').mockRejectedValue(createRefusal(503));
+      return downloadFile(OWN);
+    },
+  ],
+  [
+    'the phone reports it',
+    () => {
+      usePhone({ errorCode: 1, httpErrorCode: 503 });
+      return downloadFile(OWN);
+    },
+  ],
+  [
+    "the record's files could not be listed",
+    async () => {
+      const loading = app.data.createBean('Documents', { id: 'd1' }).getDocuments();
+      await (await network.next('Documents/d1/file')).answer('Down', 503);
+      await expect(loading).rejects.toThrow();
+    },
+  ],
+])('says with each tap that the server is busy if %s', async (_reason, tap) => {
   Object.assign(app, { offlineEnabled: true });
   onTestFinished(() => void Object.assign(app, { offlineEnabled: false }));
-  fail();
   for (const _tap of [1, 2]) {
-    await downloadFile(OWN);
+    await tap();
     expect(document.querySelector('#alerts')?.textContent).toContain('The server is busy');
     app.alert.dismissAll();
   }

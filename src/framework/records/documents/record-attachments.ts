@@ -27,7 +27,8 @@ export async function findAttachments(
 /** The device answers if changes of the record wait there. The server lacks them, or even the record. */
 async function fetchAttachments(record: TarvoBean, name: string): Promise<FileEntry[] | undefined> {
   try {
-    const answer = await record.fetchAsync({ fields: [name], view: 'record', isServerFirst: true });
+    const request = { fields: [name], view: 'record', isServerFirst: true, forceAlert: true };
+    const answer = await record.fetchAsync(request);
     const list = membersOf(answer)[name];
     return list === undefined ? undefined : toEntries(list);
   } catch {

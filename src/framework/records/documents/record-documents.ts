@@ -1,4 +1,5 @@
 import { isEmpty, omit, omitBy } from 'lodash-es';
+import type { RequestCallbacks } from '../../api/record-requests';
 import { app } from '../../app';
 import type { FieldDefinition } from '../../metadata/metadata-types';
 import { membersOf } from '../../utils/members';
@@ -40,10 +41,12 @@ export function canHavePdf(record: TarvoBean): boolean {
 /** Undefined if the list can't be loaded. Files that are known from elsewhere are still shown. */
 function listFiles(record: TarvoBean): Promise<object | undefined> {
   return new Promise((resolve) => {
-    record.getFiles(
-      { success: (files) => resolve(membersOf(files)), complete: () => resolve(undefined) },
-      { iframe: false },
-    );
+    const callbacks: RequestCallbacks = {
+      success: (files) => resolve(membersOf(files)),
+      error: (error) => app.error.handleHttpError(error, undefined, { forceAlert: true }),
+      complete: () => resolve(undefined),
+    };
+    record.getFiles(callbacks, { iframe: false });
   });
 }
 
