@@ -24,15 +24,20 @@ export class MemoryDatabase implements DeviceDatabase {
     const { SQLite3Error, capi } = await sqlite;
     try {
       return this.#database.transaction(() => {
-        const changes = this.#database.changes(true);
+        const version = this.#version;
         const rows = runAll(this.#database, statements);
         // Even a deletion takes space: until the end of the transaction, the database keeps what was there before.
-        if (this.isFull && this.#database.changes(true) !== changes) throw new SQLite3Error(capi.SQLITE_FULL);
+        if (this.isFull && this.#version !== version) throw new SQLite3Error(capi.SQLITE_FULL);
         return rows;
       });
     } catch (error) {
       throw describe(error);
     }
+  }
+
+  /** Changes with every written row or table. */
+  get #version(): string {
+    return [this.#database.changes(true), this.#database.selectValue('PRAGMA schema_version')].join();
   }
 
   async encrypt(): Promise<void> {

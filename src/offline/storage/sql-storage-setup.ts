@@ -243,7 +243,9 @@ export class SqlStorageSetup implements StorageSetup {
       await this.#deleteRecords();
       await this.#session.files.clear();
     } finally {
-      for (const key of [VERSION_KEY, SNAPSHOT_KEY, ORIGIN_KEY]) this.#cache.cut(key);
+      // A full phone can't delete anything. The next start tries again.
+      if (!this.#session.isOutOfSpace)
+        for (const key of [VERSION_KEY, SNAPSHOT_KEY, ORIGIN_KEY]) this.#cache.cut(key);
     }
     return true;
   }

@@ -376,6 +376,9 @@ test('the storage can be dropped when no changes wait, and is empty afterwards',
   expect(await readName(device.storage)).toBe('Masts');
   const [change] = await device.storage.log.readTransactions({ limit: 1 });
   await device.storage.log.rollbackTransaction(change?._tx_uid ?? '');
+  device.database.isFull = true;
+  await expect(device.storage.setup.drop()).rejects.toMatchObject({ code: 'out_of_space' });
+  device.database.isFull = false;
   expect(app.cache.has('offline:version')).toBe(true);
   expect(await device.storage.setup.drop()).toBe(true);
   expect(app.cache.has('offline:version')).toBe(false);
