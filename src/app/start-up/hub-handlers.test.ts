@@ -48,11 +48,13 @@ test('ignores changed dashboards while no user is signed in', () => {
 });
 
 test.each([
-  ['offline_disabled', { alerts: 0, dialogs: 0, cleanUps: 0 }],
-  ['out_of_space', { alerts: 0, dialogs: 0, cleanUps: 1 }],
-  ['storage_unavailable', { alerts: 0, dialogs: 1, cleanUps: 0 }],
-  ['synchronization_error', { alerts: 1, dialogs: 0, cleanUps: 0 }],
-])('handles the offline failure "%s" with %o', (code, expected) => {
+  ['offline_disabled', true, { alerts: 0, dialogs: 0, cleanUps: 0 }],
+  ['out_of_space', true, { alerts: 0, dialogs: 0, cleanUps: 1 }],
+  ['out_of_space', false, { alerts: 1, dialogs: 0, cleanUps: 0 }],
+  ['storage_unavailable', true, { alerts: 0, dialogs: 1, cleanUps: 0 }],
+  ['synchronization_error', true, { alerts: 1, dialogs: 0, cleanUps: 0 }],
+])('handles the offline failure "%s" (while offline mode is on: %s) with %o', (code, isOn, expected) => {
+  Object.assign(app, { offline: { status: isOn ? {} : null } });
   app.events.trigger('offline:failure', { code, localizedMessage: () => 'Why' });
   expect({
     alerts: vi.mocked(app.alert.show).mock.calls.length,

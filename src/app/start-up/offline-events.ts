@@ -40,7 +40,11 @@ export function onEncryptionComplete(error?: ToldError): void {
 const reactions: Record<string, (error: ToldError) => void> = {
   storage_unavailable: (error) =>
     app.dialogs.showAlert(`${error.localizedMessage()}\n${app.lang.get('LBL_OFFLINE_DISABLED')}`),
-  out_of_space: () => app.offlineCleanUp?.cleanUp(),
+  out_of_space: (error) => {
+    // While offline mode is on, its status tells the user.
+    if (app.offline?.status) app.offlineCleanUp?.cleanUp();
+    else showOfflineError(error);
+  },
   damaged: (error) => {
     app.offlineProvider?.repair().catch(logError);
     if (!isOnline()) showOfflineError(error);
