@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { showLastingAlert } from '../errors/lasting-alert';
 import { logError, logProd } from '../logger';
 import { isOnline } from '../utils/connection';
 
@@ -43,7 +44,7 @@ const reactions: Record<string, (error: ToldError) => void> = {
   out_of_space: (error) => {
     // While offline mode is on, its status tells the user.
     if (app.offline?.status) app.offlineCleanUp?.cleanUp();
-    else showOfflineError(error);
+    else showLastingAlert('offline_error', { level: 'error', messages: error.localizedMessage() });
   },
   damaged: (error) => {
     app.offlineProvider?.repair().catch(logError);
