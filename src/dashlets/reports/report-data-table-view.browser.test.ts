@@ -84,6 +84,36 @@ test('loads all rows again on a refresh, but only the first ones in another orde
   expect(JSON.parse(String((await network.next(TABLE)).body))).toMatchObject({ offset: 0, maxNum: 20 });
 });
 
+test('only lays out the rows in view, and keeps them there when the user returns, and on a refresh', async () => {
+  const names = range(300).map((number) => `Bakery ${number} ${'in the old harbour '.repeat(number % 9)}`);
+  const answer = () => answerRows(names, { reportType: 'tabular', totalCount: 300 });
+  await open({ reportType: 'tabular', displayColumns: columns });
+  await answer();
+  const listShown = () =>
+    [...document.querySelectorAll('td:first-child > *')]
+      .filter((cell) => cell.checkVisibility({ contentVisibilityAuto: true }))
+      .map((cell) => cell.textContent.split(' ')[1]);
+  await expect.poll(listShown).toContain('0');
+  expect(listShown()).not.toContain('299');
+  const getRow = () => document.querySelectorAll('tr')[200];
+  const getPlace = () => getRow()?.getBoundingClientRect().top;
+  for (const index of [50, 100, 150, 200]) {
+    document.querySelectorAll('tr')[index]?.scrollIntoView();
+    await expect.poll(listShown).toContain(String(index - 1));
+  }
+  const [row, place] = [getRow(), getPlace()];
+  app.controller.navigate('About');
+  await expect.poll(getRow).toBeUndefined();
+  app.controller.goBack();
+  await expect.poll(listShown).toContain('199');
+  expect(getPlace()).toBeCloseTo(place ?? 0);
+  await tap('Refresh');
+  await answer();
+  await expect.poll(getRow).not.toBe(row);
+  await expect.poll(listShown).toContain('199');
+  expect(getPlace()).toBeCloseTo(place ?? 0);
+});
+
 test('the minus sign of a number stays in front of it in text that runs from right to left', async () => {
   await open({ reportType: 'tabular', displayColumns: columns });
   await answerRows(['-5'], { reportType: 'tabular', totalCount: 1 });

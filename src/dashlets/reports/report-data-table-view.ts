@@ -256,11 +256,39 @@ export class ReportDataTableView extends DashletView {
     return super.abortActiveRequests() || isLoading;
   }
 
-  /** Keeps the scroll position. */
+  // The scroll position
+
   protected override _render(): void {
-    const { scrollLeft = 0, scrollTop = 0 } = this.$('.data-table__scroll').get(0) ?? {};
+    const { scrollLeft = 0, scrollTop = 0 } = this.#scroller ?? {};
+    const heights = this.#measureRows();
     super._render();
-    Object.assign(this.$('.data-table__scroll').get(0) ?? {}, { scrollLeft, scrollTop });
+    this.#expectHeights(heights);
+    Object.assign(this.#scroller ?? {}, { scrollLeft, scrollTop });
+  }
+
+  override onDetachFromDom(): void {
+    this.#expectHeights(this.#measureRows());
+    super.onDetachFromDom();
+  }
+
+  get #scroller(): HTMLElement | undefined {
+    return this.$('.data-table__scroll').get(0);
+  }
+
+  get #tableRows(): HTMLElement[] {
+    return this.$('.data-table__body > tr').get();
+  }
+
+  /** Nothing to measure if the user hasn't scrolled. */
+  #measureRows(): number[] {
+    return this.#scroller?.scrollTop ? this.#tableRows.map((row) => row.getBoundingClientRect().height) : [];
+  }
+
+  /** The browser only lays out rows in view. For the same place to be in view again, the others need the heights they had. */
+  #expectHeights(heights: number[]): void {
+    for (const [index, row] of this.#tableRows.slice(0, heights.length).entries()) {
+      if (heights[index]) row.style.containIntrinsicBlockSize = `auto ${heights[index]}px`;
+    }
   }
 }
 
