@@ -285,6 +285,23 @@ test('a total that the device can not calculate stays unknown while the server r
   expect(await read('RevenueLineItems', 'r1')).toMatchObject({ quantity: 1, likely_case: 10 });
 });
 
+test('the total of a quote stays unknown while the server refuses a line item whose price is hidden', async () => {
+  await keepQuotes(storage);
+  app.user.set({ acl: { Products: { fields: { discount_price: { read: 'no' } } } } });
+  const saveQuote = () =>
+    storage.copies.saveRecords({ module: 'Quotes', records: [{ id: 'q1', subtotal: 50 }] });
+  const item = { id: 'p1', quote_id: 'q1', bundle_id: 'g1', quantity: 1, subtotal: 50 };
+  await saveQuote();
+  await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ id: 'g1', quote_id: 'q1' }] });
+  await storage.copies.saveRecords({ module: 'Products', records: [item] });
+  await storage.changes.update('Quotes', { id: 'q1', subtotal: Number.NaN });
+  await storage.changes.update('Products', { id: 'p1', quantity: 2 });
+  await answer({ kind: 'accepted', record: { id: 'q1', subtotal: 50 } });
+  await answer(refused);
+  await saveQuote();
+  expect(await read('Quotes', 'q1')).toMatchObject({ subtotal: null });
+});
+
 test('saving a record sends again what met a fault of the server, or everything if nothing has changed', async () => {
   const deal = { id: 'o1', name: 'Oven', revenuelineitems: { create: [{ id: 'r1', name: 'Door' }] } };
   await storage.changes.create('Opportunities', deal);

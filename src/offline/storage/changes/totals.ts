@@ -142,8 +142,8 @@ function renewTotal(
   // Users may have entered a restored record's totals, except the enforced ones.
   const isEntered = former ? former.isEntered : !enforced;
   if (isEntered) return undefined;
-  const isOutdated = former?.result !== undefined && former.result !== present;
-  return present ?? original ?? (isOutdated ? null : undefined);
+  // Neither the former result nor a total of the server's counts the changes that still wait.
+  return present ?? original ?? (former ? null : undefined);
 }
 
 /** Calculates the totals again, and corrects them in the log. */
