@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -444,12 +444,15 @@ test('keeps a typed address while the server registers it, even if the form is r
   await expect.element(input).toHaveValue('c@x.example');
 });
 
-test('a failed request does not mean that the user has no account to send from', async () => {
+test.each([
+  ['the sign-in page of a Wi-Fi', '<h1>Sign in to the Wi-Fi</h1>', 200],
+  ['a server in maintenance', '<h1>Down</h1>', 503],
+])('%s does not mean that the user has no account to send from', async (_who, answer, status) => {
   app.controller.navigate('Emails');
   const warn = vi.spyOn(app.dialogs, 'showAlert');
   await openForm('Emails', { create: true });
   const accounts = 'Emails/enum/outbound_email_id';
-  await network.answer(accounts, '<h1>Sign in to the Wi-Fi</h1>');
+  await network.answer(accounts, answer, status);
   const send = page.getByRole('button', { name: 'Send' });
   await expect.element(send).toBeEnabled();
   expect(warn).not.toHaveBeenCalled();
@@ -469,6 +472,21 @@ test('an e-mail has a sender even if the connection is only back when the user s
   await network.answer(accounts, { 'mail-sally': 'Sally' });
   const { body } = await network.next('compose-email');
   expect(JSON.parse(String(body)).outbound_email_id).toBe('mail-sally');
+});
+
+test('each attempt to send says that the server does not tell the accounts', async () => {
+  const form = await answerCase();
+  await network.answer('Cases/c1', { id: 'c1', case_number: 12, name: 'Cold oven' });
+  const fail = () => network.answer('Emails/enum/outbound_email_id', '<h1>Down</h1>', 503);
+  Object.assign(app, { offlineEnabled: true });
+  onTestFinished(() => void Object.assign(app, { offlineEnabled: false }));
+  await fail();
+  for (const _tap of [1, 2]) {
+    app.alert.dismissAll();
+    form?.save();
+    await fail();
+    await expect.element(page.getByText('The server is busy')).toBeVisible();
+  }
 });
 
 test.each([404, 500])('nothing can be sent while the server answers %i for the accounts', async (status) => {

@@ -2,6 +2,8 @@ import { checkConnection, isOnline } from '../../app/utils/connection';
 import { getDefaultKey, type Options, toChoices } from '../../fields/enum/choices';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { isConnectivityError } from '../../offline/requests/failures';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import type { EmailComposeView } from './email-compose-view';
 
 export const ACCOUNT = 'outbound_email_id';
@@ -19,8 +21,8 @@ export class SenderAccounts {
     this.#form = form;
   }
 
-  /** Asks the server for the accounts, at most once at a time. */
-  async load(): Promise<void> {
+  /** Asks the server for the accounts, at most once at a time. An alert that was shown before only returns with `forceAlert`. */
+  async load({ forceAlert = false } = {}): Promise<void> {
     const form = this.#form;
     if (this.#check === 'started' || !form.hasAccount) return;
     this.#check = 'started';
@@ -33,7 +35,7 @@ export class SenderAccounts {
       if (form.disposed || !checkConnection('emails-offline')) return;
       if (!(error instanceof HttpError)) return;
       if (!isAboutAccounts(error)) {
-        app.error.handleHttpError(error);
+        app.error.handleHttpError(error, undefined, { forceAlert });
         return;
       }
     }
@@ -57,7 +59,7 @@ export class SenderAccounts {
   async areReady(): Promise<boolean> {
     const isChosen = this.#form.model?.get(ACCOUNT);
     if (isChosen || this.#check !== 'failed' || !isOnline()) return true;
-    await this.load();
+    await coverWhile(this.load({ forceAlert: true }));
     return this.#check !== 'failed';
   }
 
@@ -87,6 +89,7 @@ export class SenderAccounts {
 }
 
 /** Whether the server can't tell the accounts. Other errors are about the connection, the session or the app's version. */
-function isAboutAccounts({ status }: HttpError): boolean {
-  return status === 403 || status === 404 || status >= 500;
+function isAboutAccounts(error: HttpError): boolean {
+  const { status } = error;
+  return status === 403 || status === 404 || (status >= 500 && !isConnectivityError(error));
 }
