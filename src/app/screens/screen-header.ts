@@ -28,7 +28,7 @@ export function addHeader(layout: ScreenLayout): void {
   header.render();
   layout.listenTo(app.events, 'app:locale:change', () => updateTitle(layout));
   // The record may have been renamed.
-  if (model) layout.listenTo(model, 'data:sync:complete', () => updateTitle(layout));
+  if (model) layout.listenTo(model, 'sync data:sync:complete', () => updateTitle(layout));
 }
 
 /**

@@ -2,8 +2,16 @@ import { pick } from 'lodash-es';
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
+import type { EditView } from '../edit/edit-view';
 import { type } from '../edit/test-form';
-import { create, openForm, read, startWithServer } from '../edit/test-server-form';
+import {
+  continueWithRights,
+  create,
+  openForm,
+  read,
+  sendAsColleague,
+  startWithServer,
+} from '../edit/test-server-form';
 import opportunityForm from '../opportunity-form';
 
 const LEFT = ['website', 'employees', 'phone_alternate'];
@@ -35,6 +43,45 @@ test('the user can copy what they have written if the form fails to take it', as
   form.skipNavigationAfterSave = true;
   type('name', 'Old Mill');
   expect((await form.save()).result).toBe('saved');
+});
+
+test.each<[when: string, notice: (form: EditView) => unknown]>([
+  ['the form learns of it', (form) => form.readStoredRecord({ date_modified: '2030-01-01T00:00:00Z' })],
+  ['they save', (form) => form.save()],
+])(
+  'the user can copy what they have written in a record that a colleague took over when %s',
+  async (_when, notice) => {
+    const network = await startWithServer('lostTexts');
+    app.alert.init();
+    await continueWithRights({ Accounts: { edit: 'owner' } }, network);
+    const id = await create('Accounts', { name: 'Bakery', assigned_user_id: 'user-sally' });
+    const { form, record } = await openForm(`Accounts/${id}/edit`);
+    type('name', 'Mill');
+    await sendAsColleague('PUT', `Accounts/${id}`, { name: 'Old Bakery', assigned_user_id: 'user-max' });
+    await notice(form);
+    expect(listTexts()).toEqual(['Name: Mill']);
+    expect([form.isReadOnly, form.hasUnsavedChanges(), record.get('name')]).toEqual([
+      true,
+      false,
+      'Old Bakery',
+    ]);
+  },
+);
+
+test('a user who has given their record away has saved it, also if the answer was lost', async () => {
+  const network = await startWithServer('lostTexts');
+  app.alert.init();
+  await continueWithRights({ Accounts: { edit: 'owner' } }, network);
+  const id = await create('Accounts', { name: 'Bakery', assigned_user_id: 'user-sally' });
+  const { form, record } = await openForm(`Accounts/${id}/edit`);
+  form.skipNavigationAfterSave = true;
+  type('name', 'Mill');
+  record.set({ assigned_user_id: 'user-max', assigned_user_name: 'Max Weller' });
+  network.failWrite('answer lost');
+  expect((await form.save()).result).toBe('error');
+  expect((await form.save()).result).toBe('saved');
+  expect(listTexts()).toEqual([]);
+  expect(await read(`Accounts/${id}`)).toMatchObject({ name: 'Mill', assigned_user_id: 'user-max' });
 });
 
 test('the user can copy what they have written in fields that are gone, and saves the rest', async () => {

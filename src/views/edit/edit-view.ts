@@ -18,11 +18,13 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { getTypedInput } from '../../framework/components/redraw-field';
+import { isolate } from '../../framework/language/isolate';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import type { Bean } from '../../framework/records/bean';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
-import type { Attributes, Model } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER, type Model } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getTimestamp } from '../../framework/utils';
@@ -460,6 +462,26 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Waits again for values of a chosen record, which hadn't arrived when the draft of the form was stored. */
   awaitAgain(part: AwaitedPart): void {
     if (this.model) TakenValues.of(this.model).waitForRelated(this, part);
+  }
+
+  /**
+   * A colleague may have taken over the record. Then the user sees the server's version, and can copy what they have written.
+   * Returns whether that was so.
+   */
+  handOutIfClosed(server: Attributes): boolean {
+    const { model, unsaved } = this;
+    if (this.isCreate || !model || !unsaved) return false;
+    const version = app.data.createBean(model.module, server);
+    // The user may have given the record away themselves, with a save that got no answer.
+    if (version.hasEditAccess() || unsaved.hasArrived(server)) return false;
+    this.endTyping();
+    this.#draft?.handOut();
+    unsaved.giveUp(server);
+    const name = isolate(getRecordName(version) || app.lang.getModuleName(model.module));
+    const messages = app.lang.get('ERR_EDIT_REFUSED', undefined, { module: name });
+    app.alert.show('edit_refused', { level: 'warning', messages, autoClose: true });
+    model.trigger('sync', model, server, FROM_SERVER);
+    return true;
   }
 
   /** Discards everything that was entered, including text still being typed. */

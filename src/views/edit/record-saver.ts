@@ -18,6 +18,8 @@ export interface RecordForm {
    * see the result before it is sent.
    */
   meetNews?(takeOver: () => void): Promise<boolean>;
+  /** If the user may not change this version of the record, the form shows it and gives back what they have written. */
+  handOutIfClosed?(server: Attributes): boolean;
 }
 
 /**
@@ -38,6 +40,7 @@ export class RecordSaver {
    * before it is saved.
    */
   async meet(server: Attributes): Promise<boolean> {
+    if (this.#form.handOutIfClosed?.(server)) return false;
     const hasConflicts = this.#unsaved.findConflicts(server).length > 0;
     return (!hasConflicts || (await this.#letUserDecide(server))) && this.#merge(server);
   }
@@ -88,6 +91,7 @@ export class RecordSaver {
         return this.#send(fields, isForUser);
       }
       const server = error.newerRecord;
+      if (server && this.#form.handOutIfClosed?.(server)) throw error;
       if ((server && !isForUser(server)) || (await this.#letUserDecide(server))) return error;
       throw error;
     }

@@ -119,11 +119,13 @@ export abstract class UnsavedRecord {
     if (!this.stored) return [];
     const own = this.getOwnValues();
     // The server's totals have changed with values that it has got from here, although the answer was lost.
-    const totals = this.#hasArrived(own, server) ? {} : this.getOwnTotals();
+    const totals = this.hasArrived(server) ? {} : this.getOwnTotals();
     return this.compare({ ...own, ...totals }, server);
   }
 
-  #hasArrived(own: Attributes, server: Attributes): boolean {
+  /** Whether the server has all of the user's values, because only the answer to a save was lost. */
+  hasArrived(server: Attributes): boolean {
+    const own = this.getOwnValues();
     const names = Object.keys(own);
     return (
       names.length > 0 && names.every((name) => isSameFieldValue(this.typeOf(name), own[name], server[name]))
