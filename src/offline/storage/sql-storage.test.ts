@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { SyncActions } from '../sql/log-row';
 import type { RecordListParameters } from './offline-storage';
@@ -50,6 +50,18 @@ test('a new record names the user as its owner, even if the form only sends the 
   expect(await records.read('Accounts', 'a1')).toMatchObject({ assigned_user_name: 'Sally' });
   await changes.update('Accounts', { id: 'a1', assigned_user_id: 'max', assigned_user_name: 'Max' });
   expect(await records.read('Accounts', 'a1')).toMatchObject({ assigned_user_name: 'Max' });
+});
+
+test('a record and its comments are read with a single call of the database', async () => {
+  const { database, storage } = device;
+  const records = [{ _link: 'commentlog_link', id: 'c1', entry: 'Call back', date_entered: SERVER_TIME }];
+  const account = { id: 'a1', name: 'Sails', commentlog: { records, next_offset: -1 } };
+  await storage.copies.saveRecords({ module: 'Accounts', records: [account] });
+  const calls = vi.spyOn(database, 'transaction');
+  expect(await storage.records.read('Accounts', 'a1')).toMatchObject({
+    commentlog: [{ entry: 'Call back' }],
+  });
+  expect(calls).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -1,7 +1,8 @@
 import { flatten, groupBy, keyBy, map } from 'lodash-es';
 import { app } from '../../../framework/app';
+import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
 import { getTimestamp } from '../../../framework/utils';
-import type { SqlRow } from '../../../plugins/platform-calls';
+import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import { convertReadRecordsFilter, isFilterSupported } from '../../sql/filter';
 import { fold } from '../../sql/folded-text';
@@ -19,6 +20,13 @@ import { lockTotals } from './total-rights';
 const DEEP_MODULES = ['Quotes'];
 
 type Page = Parameters<StoredRecords['listCollection']>[3];
+
+/** How to read a collection field of one record: with a statement for each link. */
+interface CollectionRead extends CollectionField {
+  ownerId: string;
+  limit: number;
+  statements: SqlStatement[];
+}
 
 export class SqlStoredRecords implements StoredRecords {
   readonly #session: StorageSession;
@@ -53,11 +61,9 @@ export class SqlStoredRecords implements StoredRecords {
   }
 
   read(module: string, id: string): Promise<StoredRecord | undefined> {
-    return this.#session.run(async () => {
-      const [rows = []] = await this.#session.read(this.#session.table(module).select([id]));
-      const [row] = rows.filter(({ _deleted }) => !_deleted);
-      return row && this.#readWhole(module, row);
-    });
+    return this.#session.run(async () =>
+      this.#readWhole(module, id, this.#session.table(module).select([id])),
+    );
   }
 
   readRelated(path: LinkPath, relatedId: string): Promise<StoredRecord | undefined> {
@@ -65,8 +71,7 @@ export class SqlStoredRecords implements StoredRecords {
       const link = findLink(this.#session, path);
       const subject = this.#session.subject(link.relatedModule);
       const select = buildSqlSelectManyRelated(subject, link, path.id, { max_num: 1 }, relatedId);
-      const [[row] = []] = await this.#session.read([select]);
-      return row && this.#readWhole(link.relatedModule, row);
+      return this.#readWhole(link.relatedModule, relatedId, [select]);
     });
   }
 
@@ -92,7 +97,9 @@ export class SqlStoredRecords implements StoredRecords {
     return this.#session.run(async () => {
       const fields = getCollectionFields(this.#session.model, module);
       const collection = fields.find(({ field }) => field.name === name);
-      return collection ? this.#readCollection(collection, id, page) : [];
+      if (!collection) return [];
+      const read = this.#prepareRead(collection, id, page);
+      return this.#toCollection(read, await this.#session.read(read.statements));
     });
   }
 
@@ -183,18 +190,31 @@ export class SqlStoredRecords implements StoredRecords {
     return (await Promise.all(records)).flat();
   }
 
-  async #readWhole(module: string, row: SqlRow): Promise<StoredRecord | undefined> {
-    const record = await this.complete(module, row);
+  /** Reads the record together with its collection fields, because the database takes a moment for each call. */
+  async #readWhole(module: string, id: string, select: SqlStatement[]): Promise<StoredRecord | undefined> {
+    const reads = this.#prepareReads({ id, _module: module });
+    const [rows = [], ...answers] = await this.#session.readGroups(select, ...map(reads, 'statements'));
+    const row = rows.flat().find(({ _deleted }) => !_deleted);
+    const record = row && (await this.#toWhole(module, row, reads, answers));
     return record && lockTotals(this.#session, record);
   }
 
   /** A single record is returned with all of its collection fields. For a task that has read its row. */
   async complete(module: string, row: SqlRow): Promise<StoredRecord | undefined> {
+    const reads = this.#prepareReads({ id: readText(row, 'id'), _module: module });
+    return this.#toWhole(module, row, reads, await this.#session.readGroups(...map(reads, 'statements')));
+  }
+
+  async #toWhole(
+    module: string,
+    row: SqlRow,
+    reads: CollectionRead[],
+    answers: SqlRow[][][],
+  ): Promise<StoredRecord | undefined> {
     const [record] = await toRecords(this.#session, module, [row], true);
     if (!record) return undefined;
-    for (const collection of getCollectionFields(this.#session.model, module)) {
-      await this.#fill(record, collection, DEEP_MODULES.includes(module));
-    }
+    let parts = await this.#fill([record], reads, answers);
+    if (DEEP_MODULES.includes(module)) while (parts.length) parts = await this.#addCollections(parts);
     return record;
   }
 
@@ -202,62 +222,79 @@ export class SqlStoredRecords implements StoredRecords {
     records: StoredRecord[],
     { collectionFields = [] }: RecordListParameters,
   ): Promise<StoredRecord[]> {
-    if (!collectionFields.length) return records;
-    for (const record of records) {
-      const collections = getCollectionFields(this.#session.model, record._module);
-      for (const collection of collections) {
-        if (collectionFields.includes(collection.field.name)) await this.#fill(record, collection);
-      }
-    }
+    if (collectionFields.length) await this.#addCollections(records, collectionFields);
     return records;
   }
 
-  async #fill(record: StoredRecord, collection: CollectionField, isDeep = false): Promise<void> {
-    const found = await this.#readCollection(collection, record.id);
-    const { name } = collection.field;
-    if (found.length) record[name] = found;
-    else if (record._known_lists?.includes(name)) record[name] = { records: [], next_offset: -1 };
-    if (!isDeep) return;
-    // A quote can have hundreds of items, so don't wait for each.
-    const fillAll = (inner: StoredRecord) =>
-      getCollectionFields(this.#session.model, inner._module).map((field) => this.#fill(inner, field, true));
-    await Promise.all(found.flatMap(fillAll));
+  /** Reads the collection fields with these names, or all, and adds them to the records. Returns what they contain. */
+  async #addCollections(records: StoredRecord[], names?: string[]): Promise<StoredRecord[]> {
+    const reads = records.flatMap((record) => this.#prepareReads(record, names));
+    return this.#fill(records, reads, await this.#session.readGroups(...map(reads, 'statements')));
   }
 
-  /** The records of all links, sorted together. */
-  async #readCollection(
-    { field, links }: CollectionField,
-    id: string,
-    page: Page = {},
+  async #fill(
+    records: StoredRecord[],
+    reads: CollectionRead[],
+    answers: SqlRow[][][],
   ): Promise<StoredRecord[]> {
-    const { offset = {}, max_num = NO_LIMIT } = page;
-    const orderText = String(field.order_by || 'date_entered:asc');
+    const owners = keyBy(records, 'id');
+    const parts: StoredRecord[] = [];
+    for (const [index, read] of reads.entries()) {
+      const found = await this.#toCollection(read, answers[index]);
+      const owner = owners[read.ownerId];
+      const { name } = read.field;
+      if (owner && found.length) owner[name] = found;
+      else if (owner?._known_lists?.includes(name)) owner[name] = { records: [], next_offset: -1 };
+      parts.push(...found);
+    }
+    return parts;
+  }
+
+  #prepareReads({ id, _module }: Pick<StoredRecord, 'id' | '_module'>, names?: string[]): CollectionRead[] {
+    const collections = getCollectionFields(this.#session.model, _module);
+    const wanted = collections.filter(({ field }) => !names || names.includes(field.name));
+    return wanted.map((collection) => this.#prepareRead(collection, id));
+  }
+
+  #prepareRead({ field, links }: CollectionField, ownerId: string, page: Page = {}): CollectionRead {
+    const { offset = {}, max_num: limit = NO_LIMIT } = page;
     const open = links.filter(({ name }) => offset[name] !== -1);
-    const selects = open.map((link) =>
-      buildSqlSelectManyRelated(this.#session.subject(link.relatedModule), link, id, {
+    const statements = open.map((link) =>
+      buildSqlSelectManyRelated(this.#session.subject(link.relatedModule), link, ownerId, {
         offset: offset[link.name] ?? 0,
-        max_num,
-        order_by: orderText,
+        max_num: limit,
+        order_by: getOrder(field),
         // Several comments can be from the same second.
         isAsReceived: true,
       }),
     );
-    const answers = await this.#session.read(selects);
+    return { ownerId, field, links: open, limit, statements };
+  }
+
+  /** The records of all links, sorted together. */
+  async #toCollection(
+    { field, links, limit }: CollectionRead,
+    answers: SqlRow[][] = [],
+  ): Promise<StoredRecord[]> {
     const records: StoredRecord[] = [];
-    for (const [index, { name, relatedModule }] of open.entries()) {
+    for (const [index, { name, relatedModule }] of links.entries()) {
       const found = await toRecords(this.#session, relatedModule, answers[index]);
       records.push(...found.map((record) => ({ ...record, _link: name })));
     }
-    const [key = '', direction = 'desc'] = orderText.split(':');
+    const [key = '', direction = 'desc'] = getOrder(field).split(':');
     const sign = direction.toLowerCase() === 'asc' ? 1 : -1;
     const sorted = records.sort((a, b) => sign * compareKeys(this.#sortKey(a, key), this.#sortKey(b, key)));
-    return sorted.slice(0, max_num === NO_LIMIT ? undefined : max_num);
+    return sorted.slice(0, limit === NO_LIMIT ? undefined : limit);
   }
 
   #sortKey(record: StoredRecord, name: string): unknown {
     const sortOn = String(this.#session.table(record._module).field(name)?.sort_on ?? name);
     return record[sortOn] ?? record[name] ?? '';
   }
+}
+
+function getOrder({ order_by }: FieldDefinition): string {
+  return String(order_by || 'date_entered:asc');
 }
 
 function compareKeys(a: unknown, b: unknown): number {
