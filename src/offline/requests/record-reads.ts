@@ -1,4 +1,5 @@
 import { isOnline } from '../../app/utils/connection';
+import { untilPainted } from '../../app/utils/page';
 import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -58,6 +59,7 @@ export class RecordReads {
       : await this.#findShown(place, isServerAsked, isWholeNeeded);
     if (stored) {
       request.succeed(toAnswer(stored, wishes));
+      await untilPainted();
       const { module, id } = place;
       if (query.viewed) await this.#storage.records.updateLastViewed([{ module, id }]);
       if (!wishes.skipServerSync) tellOfMissingConnection(options);
