@@ -47,16 +47,17 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The markup of the visible buttons. */
   #buttons = '';
   /**
-   * The width as reported by the browser: reading it would force a layout. Until then, the last card's width is used, or
-   * that of the page.
+   * The width as reported by the browser: reading it would force a layout. Until then, the last card's width is used. Only
+   * the first card reads that of the page.
    */
   #width = RecordCardView.#lastWidth ?? window.innerWidth;
   readonly #sizes = new ResizeObserver(([card]) => {
     const width = card?.contentRect.width;
     // A card that was removed from the page has no width.
-    if (!width || width === this.#width) return;
-    this.#width = width;
+    if (!width) return;
     RecordCardView.#lastWidth = width;
+    if (width === this.#width) return;
+    this.#width = width;
     this.#fitActionButtons();
   });
 
