@@ -89,6 +89,7 @@ export class SqlChangeLog implements ChangeLog {
       await this.#session.write([updateSent(row, sent)]).catch((error) => {
         // Changes need space until they are sent.
         if (error !== OfflineError.OutOfSpaceError) throw error;
+        this.#session.log.keep({ ...row, _tx_sent: sent });
       });
     });
   }

@@ -162,6 +162,16 @@ test.each<[what: string, change: () => Promise<void>]>([
   expect([listSent(), await phone.readLog()]).toEqual([sent, []]);
 });
 
+test('nor is a change that a full phone has sent, while the app runs', async () => {
+  await phone.layers.storage.changes.update('Accounts', { id: 'a1', name: 'Windmill' });
+  phone.setFull(true);
+  await loseAnswer(reconnect);
+  phone.layers.push.options.enabled = false;
+  phone.setFull(false);
+  expect(await phone.layers.push.undo((await phone.readLog())[0]?._tx_uid ?? '')).toBe(false);
+  expect(await readStored('Accounts', 'a1')).toMatchObject({ name: 'Windmill' });
+});
+
 const SERIES = {
   name: 'Tasting',
   date_start: '2026-03-04T10:00:00Z',

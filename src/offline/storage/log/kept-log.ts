@@ -33,6 +33,12 @@ export class KeptLog {
     }
   }
 
+  /** Keeps a row that the full device couldn't store, until it is written again or the app ends. */
+  keep(row: LogRow): void {
+    this.#written?.delete(row._tx_uid);
+    this.#rows.set(row._tx_uid, row);
+  }
+
   forget(): void {
     this.#written = undefined;
   }
