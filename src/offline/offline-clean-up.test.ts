@@ -8,13 +8,13 @@ const stats = { dbSize: -1, totalDiskSpace: -1, freeDiskSpace: -1 };
 const compact = vi.fn();
 const showAlert = vi.fn();
 
-const cleanUp = (count: Record<string, number>) =>
-  new OfflineCleanUp({
-    isOutOfSpace: false,
-    analyze: vi.fn(),
-    compact,
-    getStats: async () => ({ ...stats, count }),
-  }).cleanUp();
+const createSpace = (count: Record<string, number>) => ({
+  isOutOfSpace: false,
+  analyze: vi.fn(),
+  compact,
+  getStats: async () => ({ ...stats, count }),
+});
+const cleanUp = (count: Record<string, number>) => new OfflineCleanUp(createSpace(count)).cleanUp();
 const listAlerts = () => vi.mocked(app.alert.show).mock.calls.map(([, options]) => options?.level);
 
 beforeEach(() => {
@@ -46,4 +46,15 @@ test.each([
   await cleanUp({ Calls: 1001 });
   expect(listAlerts()).toEqual(levels);
   expect(app.overlayManager.hide).toHaveBeenCalled();
+});
+
+test('a phone that is too full for a clean-up tries it again when it has space', async () => {
+  const space = { ...createSpace({ Calls: 1001 }), isOutOfSpace: true };
+  const offlineCleanUp = new OfflineCleanUp(space);
+  compact.mockRejectedValueOnce(OfflineError.OutOfSpaceError);
+  for (const isOutOfSpace of [true, true, false]) {
+    space.isOutOfSpace = isOutOfSpace;
+    await offlineCleanUp.cleanUp();
+  }
+  expect(listAlerts()).toEqual(['info', 'error', 'info', 'success']);
 });

@@ -37,6 +37,8 @@ const CONFIRMED = { store: Stores.LAST_STATE, name: 'offline:cleanup:confirmed' 
 /** Limits the number of records on the device, and shows the user when it removes some. */
 export class OfflineCleanUp {
   readonly #space: StorageSpace;
+  /** The last clean-up has failed because even that takes some space. */
+  #isStuck = false;
 
   constructor(space: StorageSpace) {
     this.#space = space;
@@ -44,6 +46,8 @@ export class OfflineCleanUp {
 
   /** Cleans up if necessary, unless a clean-up is running. Failures are shown or logged here. */
   readonly cleanUp = exclusive(async (stats?: Pick<StorageStats, 'count'>) => {
+    // Each write that fails asks for a clean-up, even when a record is opened.
+    if (this.#isStuck && this.#space.isOutOfSpace) return;
     addCrashReportBreadcrumb('offline.cleanup');
     try {
       const modules = getCrowdedModules(stats ?? (await this.#space.getStats()));
@@ -70,6 +74,7 @@ export class OfflineCleanUp {
       () => undefined,
       (failure) => failure,
     );
+    this.#isStuck = error === OfflineError.OutOfSpaceError;
     app.overlayManager.hide(OVERLAY, { animate: true });
     app.alert.dismiss(ALERT);
     app.events.trigger('offline:cleanup:completed', modules);
