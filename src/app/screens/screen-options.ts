@@ -157,7 +157,7 @@ export interface ViewRequest {
   data?: ScreenData;
   context?: Context;
   headerConfig?: HeaderConfig;
-  /** A screen on top of another one, in which the user enters something, says how it is opened again. */
+  /** How a screen on top of another one opens again. `openOnTop` adds it. */
   openAgain?: OpenAgain;
   /**
    * The same request opens the screen again, also when the user comes back from another one that they have opened there. It has

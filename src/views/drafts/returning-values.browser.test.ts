@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { MapsApps } from '../../app/device/maps-apps';
 import { RelateField } from '../../fields/relate/relate-field';
+import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -41,8 +42,10 @@ async function createItem(): Promise<string> {
   return create('RevenueLineItems', { ...item, opportunity_id: await create('Opportunities', DEAL) });
 }
 
-beforeEach(() =>
-  startOnPhone(
+let network: FaultyNetwork;
+
+beforeEach(async () => {
+  network = await startOnPhone(
     'returningValues',
     appointments,
     opportunityForm,
@@ -50,8 +53,8 @@ beforeEach(() =>
     quotes,
     posts,
     filterEditors,
-  ),
-);
+  );
+});
 
 afterEach(() => app.router.stop());
 
@@ -282,6 +285,22 @@ test('a comment that was being written returns above its record', async () => {
   const readComments = async () => recordsOf((await read('Contacts/contact-1')).commentlog);
   await expect.poll(readComments).toEqual([expect.objectContaining({ entry: 'Albatross' })]);
   await expect.poll(readDevice).toBe('[[]]');
+});
+
+test('a comment returns that the server has refused because the session has expired', async () => {
+  app.controller.navigate('Contacts/contact-1');
+  await tap('Add a Comment');
+  const input = page.getByRole('textbox');
+  await input.fill('Albatross');
+  network.failWrite('refused');
+  page
+    .getByRole('button', { name: 'Done' })
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  app.controller.clean({ disposeAll: true });
+  await expect.poll(readDevice).toContain('Albatross');
+  await restart();
+  await expect.element(input).toHaveValue('Albatross');
 });
 
 test('the conditions of a filter return in its editor, and an untouched editor does not', async () => {

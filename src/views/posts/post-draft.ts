@@ -54,7 +54,7 @@ export class PostDraft {
     const { newId, text } = this;
     const labels = { text: app.lang.get('LBL_COMMENT') };
     const parts: PostParts = { newId, content: text.content };
-    return [this.#screen, { ...place, files: [], labels, values: { text: text.text }, parts }];
+    return [`${this.#name} ${newId}`, { ...place, files: [], labels, values: { text: text.text }, parts }];
   }
 
   keep(place: DraftPlace): void {
@@ -63,14 +63,18 @@ export class PostDraft {
 
   /** Called when the draft has a screen again. Takes the text from before the phone has closed the app. */
   comeBack(): void {
+    const names = [...(app.drafts?.getAll(this.#userId).keys() ?? [])];
+    const own = this.isBlank ? this.#name : `${this.#name} ${this.newId}`;
+    const name = names.find((each) => each.startsWith(own));
     // Only `describe` stores this.
-    const kept = app.drafts?.take(this.#userId, this.#screen)?.parts as PostParts | undefined;
+    const kept = name && (app.drafts?.take(this.#userId, name)?.parts as PostParts | undefined);
     if (!kept || !this.isBlank) return;
     this.newId = kept.newId;
     this.text = new TaggedText(kept.content);
   }
 
-  get #screen(): string {
+  /** The names of all drafts for the place begin with this. */
+  get #name(): string {
     return `post ${this.#place}`;
   }
 

@@ -103,10 +103,14 @@ export function writeComment(
     } catch {
       // The request itself reports the error.
       draft.isOnItsWay = false;
-      const place = getPlaceOnTop(screen);
       // Meanwhile, somebody else may have signed in.
-      if (app.user.get('id') !== userId || (place && app.navigation.history.returnLater(returnTo(place))))
+      if (app.user.get('id') !== userId) return;
+      const place = getPlaceOnTop(screen);
+      if (place && app.navigation.history.returnLater(returnTo(place))) {
+        draft.keep(place);
+        await app.drafts?.write();
         return;
+      }
       writeComment(comment, options, draft);
     }
   });
