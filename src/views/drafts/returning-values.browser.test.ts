@@ -287,22 +287,6 @@ test('a comment that was being written returns above its record', async () => {
   await expect.poll(readDevice).toBe('[[]]');
 });
 
-test('a comment returns that the server has refused because the session has expired', async () => {
-  app.controller.navigate('Contacts/contact-1');
-  await tap('Add a Comment');
-  const input = page.getByRole('textbox');
-  await input.fill('Albatross');
-  network.failWrite('refused');
-  page
-    .getByRole('button', { name: 'Done' })
-    .element()
-    .dispatchEvent(new MouseEvent('click', { bubbles: true }));
-  app.controller.clean({ disposeAll: true });
-  await expect.poll(readDevice).toContain('Albatross');
-  await restart();
-  await expect.element(input).toHaveValue('Albatross');
-});
-
 test('the conditions of a filter return in its editor, and an untouched editor does not', async () => {
   app.controller.navigate('Accounts');
   await page.getByRole('button', { name: /^Filter:/ }).click();
@@ -325,6 +309,51 @@ test('the conditions of a filter return in its editor, and an untouched editor d
 const emailApp = page.getByLabelText('Email App');
 const weekStart = page.getByLabelText('Week start day');
 const mentions = page.getByRole('switch').last();
+
+function offerMentions(): void {
+  vi.spyOn(app.pushNotifications, 'isSupported').mockReturnValue(true);
+  app.user.set({ preferences: { mobile_notification_on_mention: false } });
+}
+
+test.each<[what: string, address: string, button: string, enter: () => unknown, expectEntry: () => unknown]>([
+  [
+    'a comment',
+    'Contacts/contact-1',
+    'Done',
+    async () => {
+      await tap('Add a Comment');
+      await page.getByRole('textbox').fill('Albatross');
+    },
+    () => expect.element(page.getByRole('textbox')).toHaveValue('Albatross'),
+  ],
+  [
+    'a setting',
+    'NotificationSettings',
+    'Save',
+    () => {
+      vi.spyOn(app.pushNotifications, 'saveKorvelSettings').mockRejectedValue(new Error('refused'));
+      return mentions.click();
+    },
+    () => expect.element(mentions).toBeChecked(),
+  ],
+])('%s returns that was being saved when the session expired', async (...row) => {
+  const [_what, address, button, enter, expectEntry] = row;
+  offerMentions();
+  app.controller.navigate(address);
+  await enter();
+  network.failWrite('refused');
+  page
+    .getByRole('button', { name: button })
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  app.controller.clean({ disposeAll: true });
+  await expect.poll(readDevice).not.toBe('[[]]');
+  await restart('max', async () => {
+    offerMentions();
+    await app.drafts?.comeBack();
+  });
+  await expectEntry();
+});
 
 test.each<[which: string, address: string, change: () => unknown, expectChange: () => unknown]>([
   [
@@ -354,8 +383,7 @@ test.each<[which: string, address: string, change: () => unknown, expectChange: 
     enterArea(calendar);
     app.augment('mapsApps', new MapsApps(), true);
     vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
-    vi.spyOn(app.pushNotifications, 'isSupported').mockReturnValue(true);
-    app.user.set({ preferences: { mobile_notification_on_mention: false } });
+    offerMentions();
   };
   prepare();
   app.controller.navigate(address);

@@ -92,6 +92,22 @@ export class SettingsGuard implements GuardedScreen {
     return this.hasUnsavedChanges() ? [DRAFT, describeScreen(this.#place)] : undefined;
   }
 
+  /** Saves the choices. They return if the session has expired meanwhile, and the app has closed the screen. */
+  async settle(save: () => Promise<void>): Promise<void> {
+    const draft = describeScreen(this.#place);
+    this.isSettled = true;
+    try {
+      await save();
+    } catch (error) {
+      this.isSettled = false;
+      if (this.#screen.disposed && app.navigation.history.isReturning) {
+        app.drafts?.keep(this.#userId, DRAFT, draft);
+        await app.drafts?.write();
+      }
+      throw error;
+    }
+  }
+
   /** Keeps the screen open while the choices are being saved. */
   setBusy(isBusy: boolean): void {
     this.#guard.setBusy(isBusy);

@@ -87,19 +87,21 @@ export class NotificationSettingsView extends StaticView {
 
   async save(): Promise<void> {
     const changes = this.#changes;
-    this.#guard.isSettled = true;
     if (!isEmpty(changes)) {
       app.syncAlertManager.showSyncAlert('update');
-      const isSaved = await app.pushNotifications.saveKorvelSettings(changes).then(
-        () => true,
-        () => false,
-      );
+      const isSaved = await this.#guard
+        .settle(() => app.pushNotifications.saveKorvelSettings(changes))
+        .then(
+          () => true,
+          () => false,
+        );
       app.syncAlertManager.hideSyncAlert();
       // A request can fail although the server has saved the changes.
       const reason = takeFailureText();
       if (isSaved) this.#tell('success', app.lang.get('LBL_SAVED'));
       else this.#tell('error', app.lang.get('ERR_SYNC_FAILED'), reason);
     }
+    this.#guard.isSettled = true;
     if (!this.disposed) app.controller.goBack();
   }
 

@@ -189,15 +189,14 @@ export class SettingsView extends StaticView {
     setFontSize(String(form.values.fontSize));
     const hasPanel = steps.some(({ isSlow }) => isSlow?.(form));
     if (hasPanel) app.overlayManager.show(PANEL, { template: 'preloader-panel' });
-    this.#guard.isSettled = true;
-    try {
+    const applyAll = async () => {
       for (const step of steps) {
         await step.apply(form);
         this.#before = { ...this.#before, ...pickChanged(form, step) };
       }
-    } catch (error) {
-      this.#guard.isSettled = false;
-      throw error;
+    };
+    try {
+      await this.#guard.settle(applyAll);
     } finally {
       if (hasPanel) app.overlayManager.hide(PANEL);
     }
