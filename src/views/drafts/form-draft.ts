@@ -1,4 +1,4 @@
-import { difference } from 'lodash-es';
+import { difference, pick } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import { ADOPTED } from '../../framework/records/record-versions';
@@ -68,6 +68,12 @@ export class FormDraft {
     const [userId, screen] = this.#place;
     const draft = app.drafts?.take(userId, screen) ?? this.describe()?.[1];
     if (draft) handOutTexts(draft);
+  }
+
+  /** The user can copy what they have written in these fields. */
+  handOutFields(names: string[]): void {
+    const draft = this.describe()?.[1];
+    if (draft) handOutTexts({ ...draft, labels: pick(draft.labels, names), items: [] });
   }
 
   /** Stores what the user has entered until the same screen is opened again. */

@@ -68,6 +68,25 @@ test.each<[when: string, notice: (form: EditView) => unknown]>([
   },
 );
 
+test('the user can copy what they have written in a field that is closed in the new version, and saves the rest', async () => {
+  const network = await startWithServer('lostTexts');
+  app.alert.init();
+  await continueWithRights({}, network);
+  const id = await create('Accounts', { name: 'Bakery', phone_office: '1' });
+  const { form, record } = await openForm(`Accounts/${id}/edit`);
+  form.skipNavigationAfterSave = true;
+  type('name', 'Mill');
+  type('phone_office', '2');
+  const server = await read(`Accounts/${id}`);
+  expect(form.handOutIfClosed(server)).toBe(false);
+  const _acl = { fields: { phone_office: { write: 'no', create: 'no' } } };
+  expect(form.handOutIfClosed({ ...server, _acl })).toBe(true);
+  expect([listTexts(), record.get('phone_office')]).toEqual([['Phone: 2'], '1']);
+  expect(document.body.textContent).toMatch(/You may not change .?Phone/);
+  expect((await form.save()).result).toBe('saved');
+  expect(await read(`Accounts/${id}`)).toMatchObject({ name: 'Mill', phone_office: '1' });
+});
+
 test('a user who has given their record away has saved it, also if the answer was lost', async () => {
   const network = await startWithServer('lostTexts');
   app.alert.init();

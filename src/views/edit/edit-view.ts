@@ -1,4 +1,4 @@
-import { compact, difference, isEmpty, isString, map, omit, union } from 'lodash-es';
+import { compact, difference, isEmpty, isString, map, omit, union, uniq } from 'lodash-es';
 import {
   explainRefusal,
   findRefusedFields,
@@ -9,6 +9,7 @@ import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { askToDiscard } from '../../app/utils/ask-to-discard';
+import { findShownField } from '../../app/utils/describe-choice';
 import { keepStoredCurrency } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
@@ -16,6 +17,7 @@ import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
+import { getFieldLabel } from '../../framework/components/field-settings';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { getTypedInput } from '../../framework/components/redraw-field';
 import { isolate } from '../../framework/language/isolate';
@@ -465,21 +467,30 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   /**
-   * A colleague may have taken over the record. Then the user sees the server's version, and can copy what they have written.
+   * In the server's version, the record or fields that the user has changed can be closed to them, for example because a
+   * colleague has taken over the record. Then the form shows that version there, and the user can copy what they have written.
    * Returns whether that was so.
    */
   handOutIfClosed(server: Attributes): boolean {
     const { model, unsaved } = this;
     if (this.isCreate || !model || !unsaved) return false;
     const version = app.data.createBean(model.module, server);
+    const isOpen = (record: TarvoBean, name: string) => app.acl.hasAccessToModel('edit', record, name);
+    const changed = union(unsaved.ownFields, this.getTypingFields());
+    const closed = changed.filter((name) => isOpen(model, name) && !isOpen(version, name));
+    const hasAccess = version.hasEditAccess();
     // The user may have given the record away themselves, with a save that got no answer.
-    if (version.hasEditAccess() || unsaved.hasArrived(server)) return false;
+    if ((hasAccess && !closed.length) || unsaved.hasArrived(server)) return false;
     this.endTyping();
+    if (hasAccess) {
+      this.#draft?.handOutFields(closed);
+      unsaved.leave(server, closed);
+      tellOfClosed(describeFields(model.module, closed));
+      return true;
+    }
     this.#draft?.handOut();
     unsaved.giveUp(server);
-    const name = isolate(getRecordName(version) || app.lang.getModuleName(model.module));
-    const messages = app.lang.get('ERR_EDIT_REFUSED', undefined, { module: name });
-    app.alert.show('edit_refused', { level: 'warning', messages, autoClose: true });
+    tellOfClosed(getRecordName(version) || app.lang.getModuleName(model.module));
     model.trigger('sync', model, server, FROM_SERVER);
     return true;
   }
@@ -779,4 +790,15 @@ export function getEditForm(screen: unknown): EditView | undefined {
   if (screen instanceof EditView) return screen;
   const views = screen instanceof TarvoView ? screen.getAllViews() : [];
   return views.filter((view) => view instanceof EditView).find((form) => !form.options.isPart);
+}
+
+function describeFields(module: string, names: string[]): string {
+  const fields = uniq(compact(names.map((name) => findShownField(module, name))));
+  return fields.map((field) => getFieldLabel(field, module)).join(', ');
+}
+
+/** Names a record or fields that the user may no longer change. */
+function tellOfClosed(name: string): void {
+  const messages = app.lang.get('ERR_EDIT_REFUSED', undefined, { module: isolate(name) });
+  app.alert.show('edit_refused', { level: 'warning', messages, autoClose: true });
 }
