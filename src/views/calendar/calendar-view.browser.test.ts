@@ -496,6 +496,49 @@ test.each([
   },
 );
 
+test('shows activities as the user has left them, until the server has that or the user undoes it', async () => {
+  await openCalendar();
+  const stored = new Map<string, object>();
+  let isSent = false;
+  const list = async () =>
+    [...(isSent ? [] : stored.keys())].map((id) => ({ _tx_bean_module: 'Calls', _tx_bean_id: id }));
+  const readRecordsByIds = async (_module: string, ids: string[]) => ids.map((id) => stored.get(id));
+  Object.assign(app, { offline: { layers: { storage: { log: { list }, records: { readRecordsByIds } } } } });
+  onTestFinished(() => void Object.assign(app, { offline: undefined }));
+  const getNames = () => find('.calendar-list .calendar-activity-bar').map(({ dataset }) => dataset.id);
+  const refresh = () => find('[aria-label=Refresh]')[0]?.click();
+  const change = (id: string, hour: number, more?: object) => {
+    const values = {
+      id,
+      name: id,
+      date_start: today.hour(hour).toISOString(),
+      assigned_user_id: app.user.id,
+    };
+    stored.set(id, { ...values, ...more });
+    app.data.trigger('data:sync:success', 'update', app.data.createBean('Calls', values), {}, {});
+  };
+  change('new', 8);
+  change('moved', 7);
+  change('deleted', 11, { _deleted: 1 });
+  const data = ['moved', 'deleted', 'other'].map((id) => event(id, 9, 10));
+  await network.answer('getEvents', { data });
+  await expect.poll(getNames).toEqual(['moved', 'new', 'other']);
+
+  app.network.type = 'none';
+  refresh();
+  await expect.poll(getNames).toEqual(['moved', 'new', 'other']);
+  stored.clear();
+  refresh();
+  await expect.poll(getNames).toEqual(['moved', 'deleted', 'other']);
+
+  change('new', 8);
+  const [tx] = await list();
+  isSent = true;
+  app.events.trigger('offline:tx:success', { tx: tx as LogRow });
+  refresh();
+  await expect.poll(getNames).toEqual(['new', 'moved', 'deleted', 'other']);
+});
+
 test('an activity that changes in a list keeps the times that the list does not know', async () => {
   await openCalendar({ ...own, end_field: 'date_end' });
   await network.answer('getEvents', { data: [event('visit', 9, 11)] });

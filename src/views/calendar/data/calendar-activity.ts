@@ -13,6 +13,16 @@ export interface CalendarActivity {
   originalItem: Record<string, unknown>;
 }
 
+/**
+ * What the user has changed of an activity. What isn't given stays as it is. Without times, the activity is gone. One that the
+ * calendar doesn't have yet is only added if it `isOwn`.
+ */
+export interface ActivityChange extends Partial<CalendarActivity> {
+  id: string;
+  _module: string;
+  isOwn: boolean;
+}
+
 /** Local time, from the first to the last millisecond. */
 export interface Period {
   startDate: Dayjs;
@@ -36,4 +46,17 @@ export interface DateFields {
 export function isFoundBy(query: string): (activity: CalendarActivity) => boolean {
   const text = query.toLowerCase();
   return ({ name, description = '' }) => `${name}\n${description}`.toLowerCase().includes(text);
+}
+
+export function isSameActivity(one: Pick<CalendarActivity, 'id' | '_module'>) {
+  return ({ id, _module }: Pick<CalendarActivity, 'id' | '_module'>) =>
+    id === one.id && _module === one._module;
+}
+
+/** Returns nothing if the activity isn't for the calendar. */
+export function changeActivity(
+  former: CalendarActivity | undefined,
+  { isOwn, ...changed }: ActivityChange,
+): CalendarActivity | undefined {
+  return former || isOwn ? { name: '', originalItem: {}, ...former, ...changed } : undefined;
 }

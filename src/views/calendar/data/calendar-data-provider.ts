@@ -1,5 +1,5 @@
 import type { ConfigType } from 'dayjs';
-import { mapValues, pickBy } from 'lodash-es';
+import { groupBy, mapValues, partition, pickBy } from 'lodash-es';
 import { logError } from '../../../app/logger';
 import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
@@ -8,15 +8,24 @@ import { isKnown } from '../../../framework/records/known-values';
 import { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../../framework/utils/latest-load';
 import { versionCompare } from '../../../framework/utils/versions';
-import { isForSeries } from '../../../offline/sql/log-row';
-import type { ActivitiesByPeriod, DateFields, Period } from './calendar-activity';
+import { isForSeries, type LogRow } from '../../../offline/sql/log-row';
+import {
+  type ActivitiesByPeriod,
+  type ActivityChange,
+  changeActivity,
+  type DateFields,
+  isFoundBy,
+  isSameActivity,
+  type Period,
+} from './calendar-activity';
 import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import { calculateDateRange, type PeriodRequest } from './date-range';
-import { KeptDays } from './kept-days';
+import { isWithin, KeptDays } from './kept-days';
 import { LegacyCalendarProvider } from './legacy-calendar-provider';
 import { RequestTracker } from './request-tracker';
 import { ServerCalendarProvider } from './server-calendar-provider';
 import { endUnlessUnreachable } from './unreachable-server';
+import { type OwnVersion, readSent, readUnsent } from './unsent-activities';
 
 declare module '../../../framework/app' {
   interface Services {
@@ -51,6 +60,8 @@ export class CalendarDataProvider {
   readonly #requests = new RequestTracker();
   readonly #start = new LatestLoad();
   readonly #keptDays = new KeptDays();
+  /** Ends when the kept days have the last change. */
+  #lastChange?: Promise<void>;
   #backEnd?: CalendarBackEnd;
   /** The days on the device are still those of the calendars that the user had chosen before. */
   #isChoiceNew = false;
@@ -61,12 +72,14 @@ export class CalendarDataProvider {
       // An unlinked record still exists.
       if (method === 'read' || (isDeleted && relate)) return;
       if (!(record instanceof TarvoBean)) return;
-      this.#keepChange(record, isDeleted);
+      this.#lastChange = this.#keepChange({ record, isDeleted });
       const isNewSeries = method === 'create' && record.get('repeat_type');
       // Without a connection, only the first event changes for now.
       if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#loadAgain();
     });
-    app.events.on('offline:tx:success', ({ tx }) => isForSeries(tx) && this.#loadAgain());
+    app.events.on('offline:tx:success', ({ tx }) =>
+      isForSeries(tx) ? this.#loadAgain() : this.#keepSent(tx),
+    );
     app.events.on('network:changed', () => this.#loadChosen());
   }
 
@@ -148,7 +161,10 @@ export class CalendarDataProvider {
     const load = async () => this.#backEnd?.loadActivities(period, this.listModules, text);
     const loaded = isOnline() ? await load().catch(endUnlessUnreachable) : undefined;
     app.events.trigger('calendar:loaded', loaded ? 'server' : 'device');
-    if (!loaded) return this.#keptDays.recall(period, text);
+    if (!loaded) {
+      await this.#lastChange;
+      return this.#addUnsent(await this.#keptDays.recall(period, text), text);
+    }
     const { moduleRecords, missingModules = [] } = loaded;
     if (!text) this.#keep(period, loaded);
     if (missingModules.length) {
@@ -157,7 +173,23 @@ export class CalendarDataProvider {
       const messages = app.lang.get('LBL_MOBILE_CALENDAR_INCOMPLETE', undefined, names);
       app.alert.show('calendar_incomplete', { level: 'warning', messages, autoClose: true });
     }
-    return { ...period, moduleRecords };
+    return this.#addUnsent({ ...period, moduleRecords }, text);
+  }
+
+  /** Shows the activities as the user has left them, also while the server doesn't have all of that. */
+  async #addUnsent(loaded: ActivitiesByPeriod, text: string): Promise<ActivitiesByPeriod> {
+    const versions = await readUnsent(this.listModules);
+    if (!versions.length) return loaded;
+    let activities = Object.values(loaded.moduleRecords).flat();
+    for (const version of versions) {
+      const change = this.#describeChange(version);
+      if (!change) continue;
+      const [[former], others] = partition(activities, isSameActivity(change));
+      const activity = changeActivity(former ?? (await this.#keptDays.find(change)), change);
+      const isShown = activity && isWithin(loaded, activity) && isFoundBy(text)(activity);
+      activities = isShown ? [...others, activity] : others;
+    }
+    return { ...loaded, moduleRecords: groupBy(activities, '_module') };
   }
 
   #keep(period: Period, { moduleRecords, missingModules = [] }: LoadedActivities): void {
@@ -184,22 +216,34 @@ export class CalendarDataProvider {
   }
 
   /**
-   * Without a connection, the calendar shows what the user has added, moved or deleted since the last load. Some lists only know
-   * a part of the record.
+   * Without a connection, the calendar shows what the user has added, moved or deleted since the last load. What still waits is
+   * added whenever days are shown, because the user can undo it.
    */
-  #keepChange(record: TarvoBean, isDeleted: boolean): void {
+  async #keepChange(version: OwnVersion): Promise<void> {
+    const change = this.#describeChange(version);
+    if (!change) return;
+    const unsent = await readUnsent([change._module]);
+    if (unsent.some(({ record }) => record.id === change.id)) return;
+    await this.#keptDays.change(change).catch((error) => logError('A change was not kept', error));
+  }
+
+  async #keepSent(row: LogRow): Promise<void> {
+    const version = await readSent(row);
+    if (version) await this.#keepChange(version);
+  }
+
+  /** Some lists only know a part of the record. */
+  #describeChange({ record, isDeleted }: OwnVersion): ActivityChange | undefined {
     const { id, module = '', attributes } = record;
     const fields = this.getDateFieldsNames(module);
-    if (!id || !fields || !this.listModules.includes(module)) return;
+    if (!id || !fields || !this.listModules.includes(module)) return undefined;
     const { dateStartField: date_start, dateEndField: date_end } = fields;
     const known = pickBy({ name: 'name', date_start, date_end }, (name) => isKnown(record, name));
     const values = mapValues(known, (name) => String(attributes[name] ?? ''));
     const noTimes = isDeleted && { date_start: '', date_end: '' };
-    const isAdded =
-      !isDeleted && attributes.assigned_user_id === app.user.id && this.#backEnd?.showsOwn(module);
-    this.#keptDays
-      .change({ id: String(id), _module: module, ...values, ...noTimes }, isAdded)
-      .catch((error) => logError('A change was not kept', error));
+    const isOwn =
+      !isDeleted && attributes.assigned_user_id === app.user.id && Boolean(this.#backEnd?.showsOwn(module));
+    return { id: String(id), _module: module, ...values, ...noTimes, isOwn };
   }
 
   // For extensions

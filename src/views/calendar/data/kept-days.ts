@@ -6,7 +6,15 @@ import type { AsyncBucket } from '../../../app/stores/bucket';
 import { calendar } from '../../../app/utils/calendar';
 import { untilIdle } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
-import { type ActivitiesByPeriod, type CalendarActivity, isFoundBy, type Period } from './calendar-activity';
+import {
+  type ActivitiesByPeriod,
+  type ActivityChange,
+  type CalendarActivity,
+  changeActivity,
+  isFoundBy,
+  isSameActivity,
+  type Period,
+} from './calendar-activity';
 
 /** Maximum number of stored days: about three months. */
 const MOST_DAYS = 100;
@@ -30,25 +38,23 @@ export class KeptDays {
     if (arrived === this.#arrived) await this.#save(await this.#open());
   }
 
-  /**
-   * Applies a change by the user, until the days are loaded again. What isn't given stays as it is. An activity without times
-   * is removed, and one that no day has yet is only added if it belongs to the shown calendars.
-   */
-  async change(
-    changed: Partial<CalendarActivity> & Pick<CalendarActivity, 'id' | '_module'>,
-    isAdded = false,
-  ): Promise<void> {
+  /** Applies a change by the user that the server has, until the days are loaded again. */
+  async change(change: ActivityChange): Promise<void> {
     const days = await this.#open();
-    if (!days) return;
-    const isSame = ({ id, _module }: CalendarActivity) => id === changed.id && _module === changed._module;
-    const former = [...days.values()].flat().find(isSame);
-    if (!former && !isAdded) return;
-    const { activity, start, end } = toSpan({ name: '', originalItem: {}, ...former, ...changed });
+    const changed = changeActivity(await this.find(change), change);
+    if (!days || !changed) return;
+    const isSame = isSameActivity(change);
+    const { activity, start, end } = toSpan(changed);
     for (const [day, activities] of days) {
       const isOfDay = start < calendar.addDays(day, 1).valueOf() && end >= day;
       days.set(day, [...activities.filter((each) => !isSame(each)), ...(isOfDay ? [activity] : [])]);
     }
     await this.#save(days);
+  }
+
+  async find(activity: Pick<CalendarActivity, 'id' | '_module'>): Promise<CalendarActivity | undefined> {
+    const days = await this.#open();
+    return [...(days?.values() ?? [])].flat().find(isSameActivity(activity));
   }
 
   /** Forgets all days, because any of them may have changed. Returns them as periods without gaps. */
@@ -144,6 +150,12 @@ function findDay(days: Days, day: number): CalendarActivity[] | undefined {
 function isReplaced(stored: number, day: number): boolean {
   if (Math.abs(stored - day) >= DAY) return false;
   return stored === day || dayjs(stored).startOf('day').valueOf() !== stored;
+}
+
+/** Whether an activity takes place in a period. */
+export function isWithin({ startDate, endDate }: Period, activity: CalendarActivity): boolean {
+  const { start, end } = toSpan(activity);
+  return start <= endDate.valueOf() && end >= startDate.valueOf();
 }
 
 function toSpan(activity: CalendarActivity) {
