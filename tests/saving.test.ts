@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
+import { restart } from './device-store.ts';
 import { enter, getTitle, journey, startBusySync } from './journey.ts';
 
 const records = { Contacts: [{ id: 'ann', first_name: 'Ann', last_name: 'Lee' }] };
@@ -39,6 +40,27 @@ journey("a save keeps a colleague's changes, or asks about conflicts", async ({ 
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('tabpanel').getByText('Trainee').waitFor();
 });
+
+journey(
+  'a comment that was being sent when the phone closed the app returns, and is saved once',
+  async ({ app, page }) => {
+    await page.goto('/#Contacts/ann');
+    await enter(page, 'sally');
+    await page.getByRole('button', { name: 'Add a Comment' }).click();
+    const text = page.getByRole('textbox', { name: 'Comment' });
+    await text.fill('Prefers mornings');
+    await app.fail({ method: 'PUT', path: 'Contacts/ann', silent: true });
+    await page.getByRole('button', { name: 'Done' }).click();
+    await getTitle(page, 'Ann Lee').waitFor();
+    await restart(page, '/');
+    await app.recover();
+    await expect.poll(() => text.inputValue()).toBe('Prefers mornings');
+    await page.getByRole('button', { name: 'Done' }).click();
+    const colleague = await signInAt(app.address, 'max');
+    const read = async () => (await colleague.send('GET Contacts/ann')).body.commentlog?.records;
+    await expect.poll(read).toMatchObject([{ entry: 'Prefers mornings' }]);
+  },
+);
 
 describe('without offline mode, which would store the change', () => {
   journey.override('server', { data: { records, links: {} }, offline: false });

@@ -54,7 +54,7 @@ export class PostDraft {
     const { newId, text } = this;
     const labels = { text: app.lang.get('LBL_COMMENT') };
     const parts: PostParts = { newId, content: text.content };
-    return [`${this.#name} ${newId}`, { ...place, files: [], labels, values: { text: text.text }, parts }];
+    return [this.#name, { ...place, files: [], labels, values: { text: text.text }, parts }];
   }
 
   keep(place: DraftPlace): void {
@@ -63,24 +63,38 @@ export class PostDraft {
 
   /** Called when the draft has a screen again. Takes the text from before the phone has closed the app. */
   comeBack(): void {
+    if (!this.isBlank) {
+      this.#forget();
+      return;
+    }
+    // The user can write another one before the server has the first.
+    const sent = [...this.#samePlace].filter(({ isOnItsWay }) => isOnItsWay).map((each) => each.#name);
     const names = [...(app.drafts?.getAll(this.#userId).keys() ?? [])];
-    const own = this.isBlank ? this.#name : `${this.#name} ${this.newId}`;
-    const name = names.find((each) => each.startsWith(own));
+    const name = names.find((each) => each.startsWith(this.#prefix) && !sent.includes(each));
     // Only `describe` stores this.
     const kept = name && (app.drafts?.take(this.#userId, name)?.parts as PostParts | undefined);
-    if (!kept || !this.isBlank) return;
+    if (!kept) return;
     this.newId = kept.newId;
     this.text = new TaggedText(kept.content);
   }
 
-  /** The names of all drafts for the place begin with this. */
-  get #name(): string {
+  #forget(): void {
+    app.drafts?.take(this.#userId, this.#name);
+  }
+
+  get #prefix(): string {
     return `post ${this.#place}`;
+  }
+
+  get #name(): string {
+    return `${this.#prefix} ${this.newId}`;
   }
 
   /** Called when the draft is saved or discarded. */
   end(): void {
     this.text = new TaggedText();
     this.#samePlace.delete(this);
+    this.#forget();
+    app.drafts?.write();
   }
 }

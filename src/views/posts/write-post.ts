@@ -95,6 +95,9 @@ export function writeComment(
       return;
     }
     comment.newId = draft.newId;
+    const place = getPlaceOnTop(screen);
+    // The phone can close the app before the answer.
+    if (place) draft.keep(place);
     draft.isOnItsWay = true;
     app.controller.goBack();
     try {
@@ -105,12 +108,7 @@ export function writeComment(
       draft.isOnItsWay = false;
       // Meanwhile, somebody else may have signed in.
       if (app.user.get('id') !== userId) return;
-      const place = getPlaceOnTop(screen);
-      if (place && app.navigation.history.returnLater(returnTo(place))) {
-        draft.keep(place);
-        await app.drafts?.write();
-        return;
-      }
+      if (place && app.navigation.history.returnLater(returnTo(place))) return;
       writeComment(comment, options, draft);
     }
   });
