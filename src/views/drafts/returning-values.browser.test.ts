@@ -302,6 +302,13 @@ test('the conditions of a filter return in its editor, and an untouched editor d
     await restart();
     await expect.element(page.getByLabelText('Value')).toHaveValue('Porto');
   }
+  await page.getByLabelText('Field').selectOptions('Assigned to');
+  await page.getByLabelText('Operator').selectOptions('is any of');
+  await tap('Add: Value');
+  await page.getByRole('button', { name: /Sally/ }).click();
+  await pause();
+  await restart();
+  await expect.element(page.getByText('Sally Brandt')).toBeVisible();
   await tap('Cancel');
   await expect.poll(readDevice).toBe('[[]]');
 });

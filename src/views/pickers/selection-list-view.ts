@@ -221,7 +221,10 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   describeChanges(): ComingChange | undefined {
     const { field } = this.options;
     if (!field || !this.hasUnsavedChanges()) return undefined;
-    return { record: field.model, chosen: { field: field.name, records: this.getChosenRecords() } };
+    const records = this.getChosenRecords();
+    const value = field.addChosen?.(records);
+    const values = value === undefined ? {} : { [field.name]: value };
+    return { record: field.model, values, chosen: { field: field.name, records } };
   }
 
   describeDraft(): [screen: string, draft: KeptDraft] | undefined {
