@@ -362,6 +362,21 @@ test.each<[what: string, address: string, button: string, enter: () => unknown, 
   await expectEntry();
 });
 
+test('settings return that were being saved when the phone closed the app', async () => {
+  const startApp = async () => {
+    offerMentions();
+    await app.drafts?.comeBack();
+  };
+  await startApp();
+  vi.spyOn(app.pushNotifications, 'saveKorvelSettings').mockReturnValue(new Promise(() => {}));
+  app.controller.navigate('NotificationSettings');
+  await mentions.click();
+  await tap('Save');
+  await pause();
+  await restart('max', startApp);
+  await expect.element(mentions).toBeChecked();
+});
+
 test.each<[which: string, address: string, change: () => unknown, expectChange: () => unknown]>([
   [
     'of the app',

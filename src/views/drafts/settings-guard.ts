@@ -25,6 +25,8 @@ type Choices = Partial<Opening> | { chosen: Attributes };
 export class SettingsGuard implements GuardedScreen {
   /** The settings are saved, or the user has discarded the changes. */
   isSettled = false;
+  /** Choices that the server may not have yet. */
+  #unsaved?: KeptDraft;
   readonly askToDiscard?: GuardedScreen['askToDiscard'];
   readonly #guard = new LeaveGuard(this);
   readonly #userId = app.user.get('id');
@@ -89,12 +91,14 @@ export class SettingsGuard implements GuardedScreen {
   }
 
   describeDraft(): [screen: string, draft: KeptDraft] | undefined {
+    if (this.#unsaved) return [DRAFT, this.#unsaved];
     return this.hasUnsavedChanges() ? [DRAFT, describeScreen(this.#place)] : undefined;
   }
 
-  /** Saves the choices. They return if the session has expired meanwhile, and the app has closed the screen. */
+  /** Saves the choices. They return if the session expires meanwhile, or if the phone closes the app. */
   async settle(save: () => Promise<void>): Promise<void> {
     const draft = describeScreen(this.#place);
+    this.#unsaved = draft;
     this.isSettled = true;
     try {
       await save();
@@ -105,6 +109,8 @@ export class SettingsGuard implements GuardedScreen {
         await app.drafts?.write();
       }
       throw error;
+    } finally {
+      this.#unsaved = undefined;
     }
   }
 
