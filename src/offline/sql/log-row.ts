@@ -155,7 +155,7 @@ export function isServerFault(row: LogRow): boolean {
 }
 
 /** Whether a change only says what the record is to this user, and nothing about the record itself. */
-export function isMark({ _tx_action: action }: LogRow): boolean {
+export function isMark({ _tx_action: action }: Pick<LogRow, '_tx_action'>): boolean {
   return action === SyncActions.FAVORITE || action === SyncActions.FOLLOW;
 }
 

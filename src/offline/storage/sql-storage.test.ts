@@ -44,6 +44,15 @@ test('a contact created from an account keeps its id, shows the account and wait
   ]);
 });
 
+test('a record that the device lacks does not look like an empty one after the user has starred it', async () => {
+  const { changes, records } = device.storage;
+  await changes.favorite('Accounts', 'a1', true);
+  expect([await records.read('Accounts', 'a1'), await listWaiting()]).toEqual([
+    undefined,
+    ['FAVORITE Accounts/a1'],
+  ]);
+});
+
 test('a new record names the user as its owner, even if the form only sends the id', async () => {
   const { changes, records } = device.storage;
   await changes.create('Accounts', { id: 'a1', name: 'Sails', assigned_user_id: 'sally' });

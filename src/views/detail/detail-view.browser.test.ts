@@ -190,10 +190,17 @@ test('covers a deleted record, and offers to reload one that could not be loaded
 });
 
 test('follows changes of the record on the device', () => {
-  openLoadedRecord();
+  const { model } = openLoadedRecord();
   const change = { module: 'Accounts', id: 'a1' };
-  app.events.trigger('offline:data:updated', { ...change, action: 'update' });
-  expect(lastRequest().params).toMatchObject({ skipServerSync: true });
+  const readsOnlyDevice = () => {
+    app.events.trigger('offline:data:updated', { ...change, action: 'update' });
+    return lastRequest().params?.skipServerSync;
+  };
+  model?.set('date_modified', '2026-12-01T08:00:00Z');
+  expect(readsOnlyDevice()).toBe(true);
+  // It couldn't be loaded, so perhaps only the server has it.
+  model?.unset('date_modified');
+  expect(readsOnlyDevice()).toBeFalsy();
   app.events.trigger('offline:data:updated', { ...change, action: 'delete', status: 404 });
   expect(getTexts('.box__overlay-record')).toEqual(['LBL_RECORD_NOT_FOUND']);
 });

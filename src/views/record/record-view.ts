@@ -202,9 +202,9 @@ export class RecordView extends SyncView {
     } else this.readStoredRecord(change);
   };
 
-  /** Called when the device has stored another version of the record. */
+  /** Called when the device has stored another version of the record. One that couldn't be loaded may only be on the server. */
   readStoredRecord(_change: OfflineChange): unknown {
-    return this.model?.fetch({ params: { skipServerSync: true } });
+    return this.model?.fetch({ params: { skipServerSync: this.model.has('date_modified') } });
   }
 
   /** Clears the record, except for its id. */

@@ -13,6 +13,7 @@ import { type End, findShowingEnd, getShownColumns, type Link } from '../../sql/
 import {
   type FieldChange,
   type FieldChanges,
+  isMark,
   isServerFault,
   type LogRow,
   NO_ERROR,
@@ -113,7 +114,9 @@ export class LocalWrite {
     if (stored && seen) await this.#compare(table, { given: values, seen, stored });
     const result = await workOutChange(this.#session, table, change, { stored, ts: this.ts });
     if (!result) return;
-    this.add(...writeRow(this.#session.model, table, result.row, stored));
+    // If the device lacks the record, its star alone would look like a new record without any values.
+    if (stored || !isMark({ _tx_action: change.action }))
+      this.add(...writeRow(this.#session.model, table, result.row, stored));
     await this.#logChange(table, change, result, waiting);
   }
 
