@@ -16,10 +16,11 @@ export type MapScreen = 'geocoding' | 'map' | 'route';
 
 /** The app's own maps. Their code is loaded when the first map opens. */
 export class MapsManager {
-  async openMap(source: MapSource, screen: MapScreen): Promise<void> {
+  /** Resolves with false if something could not be loaded. The user has been told, and can try again. */
+  async openMap(source: MapSource, screen: MapScreen): Promise<boolean> {
     app.analyticsPendo.trackEvent('maps_openMap');
     const area = await app.areas.loadForUser('maps');
-    await area?.openMap(source, screen);
+    return area ? area.openMap(source, screen) : false;
   }
 
   /** Opens the chosen maps app with the route from one record to another. */

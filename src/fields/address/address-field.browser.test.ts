@@ -85,7 +85,7 @@ test("applies the server's rules to the lines while the user edits an address", 
 
 test('copies an address on a long tap and shows it on the map on a tap', async () => {
   Object.assign(app.supportedFeatures, { maps: true });
-  const openMap = vi.spyOn(app.tarvo.maps, 'openMap').mockResolvedValue();
+  const openMap = vi.spyOn(app.tarvo.maps, 'openMap').mockResolvedValue(true);
   const copy = vi.spyOn(app.deviceServices, 'copyToClipboard').mockResolvedValue();
   app.controller.navigate('Accounts/a1');
   await network.answer('Accounts/a1', account);

@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
+import type { InnerListView } from '../list/inner-list-view';
+import { showOnMap } from '../many-records/show-on-map';
 import maps from '.';
 import type { MapProvider } from './map-provider';
 import { MapView } from './map-view';
@@ -56,6 +58,28 @@ test.each([
     await network.answer('Geocode', { error: status === 401 ? 'invalid_grant' : 'fatal_error' }, status);
     await opening;
     await expect.poll(getAlerts).toEqual(alerts);
+  }
+});
+
+test('records stay selected until the map can show them', async () => {
+  const network = startScreens();
+  enterArea(maps);
+  app.tarvo.maps.openMap = openMap;
+  const collection = app.data.createBeanCollection('Accounts', [{ id: 'a1' }, { id: 'a2' }]);
+  const list = { trigger: vi.fn() };
+  for (const [answer, status, ended] of [
+    [{ error: 'fatal_error' }, 500, []],
+    [
+      { records: [{ parent_id: 'a1', latitude: 41.1, longitude: -8.6 }] },
+      200,
+      [['multiselect:toggle', false]],
+    ],
+  ] as const) {
+    const end = showOnMap(list as unknown as InnerListView, collection);
+    await network.answer('Geocode', answer, status);
+    if (status === 200) await network.answer('Accounts', { records: [{ id: 'a2' }] });
+    await end;
+    expect(list.trigger.mock.calls).toEqual(ended);
   }
 });
 

@@ -39,13 +39,17 @@ const provider = new LeafletProvider();
 
 /**
  * Shows records on a map, or the route between two, or lets the user place a single record. Reports errors to the
- * user.
+ * user. Resolves with false if the server could not be asked for their places.
  */
-export async function openMap(source: MapSource, screen: MapScreen, position?: Coordinates): Promise<void> {
+export async function openMap(
+  source: MapSource,
+  screen: MapScreen,
+  position?: Coordinates,
+): Promise<boolean> {
   const isOnShow = app.controller.layoutManager.watchShown();
   try {
     const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initializeEnvironment()]));
-    if (!isOnShow()) return;
+    if (!isOnShow()) return true;
     const addressFieldGroup = 'model' in source ? source.addressFieldGroup : undefined;
     const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route', position };
     const [pin, ...others] = pins;
@@ -53,8 +57,10 @@ export async function openMap(source: MapSource, screen: MapScreen, position?: C
     if (screen === 'geocoding') loadGeocodingScreen(data);
     else if (others.length || pin.geocode) loadMapScreen(data);
     else await openUnplaced(pin, data);
+    return true;
   } catch (error) {
     if (isOnShow()) showMapError(error);
+    return !(error instanceof HttpError);
   }
 }
 
