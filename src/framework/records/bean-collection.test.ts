@@ -88,17 +88,16 @@ test('the next page moves up when a record is deleted or leaves the list, but no
   expect(list).toMatchObject({ length: 37, offset: 38, next_offset: -1, total: 98 });
 });
 
-test('records on show stay the same objects in another load, with the values and the marked text that it has found', () => {
+test('records on show stay the same objects in another load, with only the values and the marked text that it has found', () => {
   const list = loadList();
   const record = list.at(0);
-  record?.set('name', 'Entered');
+  record?.set({ name: 'Entered', description: 'Saved in a form', _is_whole: 1 });
   const found = { id: record?.id, name: 'Mill', _search: { highlighted: { name: { text: 'Mill' } } } };
   list.fetch({ keepsRecords: true });
   lastRequest().answer({ records: [{ id: 'new' }, found], next_offset: -1 });
   expect(list.map(({ id }) => id)).toEqual(['new', record?.id]);
   expect(list.at(1)).toBe(record);
-  expect(record?.attributes).toMatchObject({ name: 'Mill' });
-  expect(record?.attributes).not.toHaveProperty('_search');
+  expect(record?.attributes).toEqual({ id: record?.id, name: 'Mill' });
   expect([record?.getSynced('name'), record?.searchInfo]).toEqual(['Mill', found._search]);
 });
 

@@ -155,7 +155,9 @@ export class BeanCollection extends Collection<TarvoBean> {
       const record = this.get(source.id);
       if (!record) return source;
       const { attributes, searchInfo } = this._prepareModel(source, options);
-      record.setSyncedAttributes({ ...record.getSynced(), ...attributes });
+      record.setSyncedAttributes(attributes);
+      // A form may have given the record more values than lists have. Others may have changed them since.
+      record.set(omit(record.attributes, Object.keys(attributes)), { unset: true, silent: true });
       return Object.assign(record.set(attributes, { silent: true }), { searchInfo });
     });
     return super.reset(kept, options);
