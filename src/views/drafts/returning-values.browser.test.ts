@@ -313,6 +313,33 @@ test('the conditions of a filter return in its editor, and an untouched editor d
   await expect.poll(readDevice).toBe('[[]]');
 });
 
+test('the conditions of a filter return from below another filter, for the records to choose from', async () => {
+  const value = page.getByLabelText('Value');
+  const build = async (...fields: string[]) => {
+    await page.getByRole('button', { name: /^Filter:/ }).click();
+    await tap('Build Filter');
+    await expect.element(page.getByLabelText('Field')).toBeVisible();
+    for (const [index, field] of fields.entries()) {
+      if (index) await tap('Add a condition');
+      await page.getByLabelText('Field').nth(index).selectOptions(field);
+    }
+  };
+  app.controller.navigate('Contacts');
+  await build('First name', 'Account');
+  await page.getByLabelText('Operator').first().selectOptions('is');
+  await value.fill('Inês');
+  await page.getByLabelText('Operator').last().selectOptions('is any of');
+  await tap('Add: Value');
+  await build('City');
+  await page.getByLabelText('Operator').selectOptions('is');
+  await value.fill('Porto');
+  await pause();
+  await restart();
+  await expect.element(value.first()).toHaveValue('Inês');
+  await tap('Cancel');
+  await expect.poll(readDevice).toBe('[[]]');
+});
+
 const emailApp = page.getByLabelText('Email App');
 const weekStart = page.getByLabelText('Week start day');
 const mentions = page.getByRole('switch').last();

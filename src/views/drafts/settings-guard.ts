@@ -7,12 +7,16 @@ import { type DraftPlace, describeScreen, type KeptDraft } from './drafts';
 import { discardUnasked, type GuardedScreen, LeaveGuard } from './leave-guard';
 import type { Opening } from './openings';
 
-/** The name of the draft. Only one such screen can be open. */
+/**
+ * The name of the draft of a screen with an address. The others add their place: one can lie on another, such as the filter for
+ * the records from which the user chooses one for a filter.
+ */
 const DRAFT = 'settings';
 
-/** The screen can't open any more, because its report or its list is gone. */
-export function forgetChoices(): void {
-  app.drafts?.take(app.user.get('id'), DRAFT);
+/** The screen has them again, or can't open any more, because its report or its list is gone. */
+export function forgetChoices(userId = app.user.get('id')): void {
+  const names = [...(app.drafts?.getAll(userId).keys() ?? [])];
+  for (const name of names) if (name.startsWith(DRAFT)) app.drafts?.take(userId, name);
 }
 
 /** What the user has chosen on a screen, as plain data: a part of its opening, or the data of a screen with an address. */
@@ -26,7 +30,7 @@ export class SettingsGuard implements GuardedScreen {
   /** The settings are saved, or the user has discarded the changes. */
   isSettled = false;
   /** Choices that the server may not have yet. */
-  #unsaved?: KeptDraft;
+  #unsaved?: [screen: string, draft: KeptDraft];
   readonly askToDiscard?: GuardedScreen['askToDiscard'];
   readonly #guard = new LeaveGuard(this);
   readonly #userId = app.user.get('id');
@@ -46,8 +50,7 @@ export class SettingsGuard implements GuardedScreen {
     this.#describe = describe;
     if (!isAsked) this.askToDiscard = discardUnasked;
     screen.once('view:after:render', () => {
-      // The screen has it now.
-      app.drafts?.take(this.#userId, DRAFT);
+      forgetChoices(this.#userId);
       this.#guard.start();
     });
     screen.once('view:dispose', () => {
@@ -69,6 +72,11 @@ export class SettingsGuard implements GuardedScreen {
       : { address: this.#address, data: choices, module: 'Settings', isNew: false };
   }
 
+  get #draft(): [screen: string, draft: KeptDraft] {
+    const { place } = getPlaceOnTop(this.#screen) ?? {};
+    return [place ? `${DRAFT} ${place}` : DRAFT, describeScreen(this.#place)];
+  }
+
   hasUnsavedChanges(): boolean {
     return !this.isSettled && this.#hasChanges();
   }
@@ -79,7 +87,7 @@ export class SettingsGuard implements GuardedScreen {
 
   /** The session has expired, for example. */
   keepChanges(): void {
-    app.drafts?.keep(this.#userId, DRAFT, describeScreen(this.#place));
+    app.drafts?.keep(this.#userId, ...this.#draft);
   }
 
   /** The choices that the user had made on a screen with an address when the app closed it. */
@@ -91,13 +99,12 @@ export class SettingsGuard implements GuardedScreen {
   }
 
   describeDraft(): [screen: string, draft: KeptDraft] | undefined {
-    if (this.#unsaved) return [DRAFT, this.#unsaved];
-    return this.hasUnsavedChanges() ? [DRAFT, describeScreen(this.#place)] : undefined;
+    return this.#unsaved ?? (this.hasUnsavedChanges() ? this.#draft : undefined);
   }
 
   /** Saves the choices. They return if the session expires meanwhile, or if the phone closes the app. */
   async settle(save: () => Promise<void>): Promise<void> {
-    const draft = describeScreen(this.#place);
+    const draft = this.#draft;
     this.#unsaved = draft;
     this.isSettled = true;
     try {
@@ -105,7 +112,7 @@ export class SettingsGuard implements GuardedScreen {
     } catch (error) {
       this.isSettled = false;
       if (this.#screen.disposed && app.navigation.history.isReturning) {
-        app.drafts?.keep(this.#userId, DRAFT, draft);
+        app.drafts?.keep(this.#userId, ...draft);
         await app.drafts?.write();
       }
       throw error;

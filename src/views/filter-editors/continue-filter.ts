@@ -9,10 +9,14 @@ import type { SavedFilter } from '../filters/saved-filter';
 const FORMER_DRAFT = 'filter';
 
 /** Opens the editor of a filter again, with what the user had entered when the app closed it. */
-export function continueFilter(module: string, filter: Partial<SavedFilter>, edited?: EditedFilter): void {
+export async function continueFilter(
+  module: string,
+  filter: Partial<SavedFilter>,
+  edited?: EditedFilter,
+): Promise<void> {
   const former = app.drafts?.take(app.user.get('id'), FORMER_DRAFT)?.parts as EditedFilter | undefined;
   const bars = listShownViews().filter((view) => view instanceof FiltersView);
   const bar = bars.find((view) => view.module === module);
-  if (bar) bar.openEditor(filter, edited ?? former);
+  if (bar) await bar.openEditor(filter, edited ?? former);
   else forgetChoices();
 }

@@ -383,7 +383,7 @@ export class FiltersView extends StaticView {
   }
 
   /** `entered` is from before the phone has closed the app. */
-  openEditor(filter?: Partial<SavedFilter>, entered?: EditedFilter): void {
+  openEditor(filter?: Partial<SavedFilter>, entered?: EditedFilter): Promise<void> {
     const getDefaultFilterName = (base?: string) => this._getDefaultFilterName(base);
     const data = {
       filter: filter ?? getDefaultFilterName(),
@@ -391,7 +391,7 @@ export class FiltersView extends StaticView {
       getDefaultFilterName,
       ...entered,
     };
-    openFilterEditor(this.editorType, data, this.context);
+    return openFilterEditor(this.editorType, data, this.context);
   }
 
   _getDefaultFilterName(base = app.lang.get('LBL_FILTER_MY_FILTER')): { name: string } {
