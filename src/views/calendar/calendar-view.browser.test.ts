@@ -308,7 +308,7 @@ test('a refresh keeps the visible activities and the focus while the user is in 
 
 test('does not load when the user has left it', async () => {
   await openAgenda();
-  app.events.trigger('offline:tx:success', { tx: {} as LogRow });
+  app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
   app.controller.navigate('Accounts');
   await new Promise((resolve) => setTimeout(resolve, 400));
   expect(network.sent.filter(({ url }) => url.includes('getEvents'))).toEqual([]);
@@ -472,7 +472,7 @@ test('keeps loaded days without a connection, and says that other days need one'
     find('.calendar__offline:not(.hide), .calendar-list__unknown, .calendar-list [data-id=visit]'),
   ).toEqual([]);
 
-  app.events.trigger('offline:tx:success', { tx: {} as LogRow });
+  app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
   await network.answer('getEvents', { data: [event('sent', 14, 15)] });
   await expect.poll(() => find('.calendar-list [data-id=sent]')).toHaveLength(1);
 });

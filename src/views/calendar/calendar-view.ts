@@ -67,12 +67,12 @@ export class CalendarView extends ContainerView {
     return {
       ...super.globalEvents(),
       'network:changed': this.#onNetworkChange,
-      'offline:tx:success': this.#refreshSoon,
+      'offline:tx:delete': this.#refreshSoon,
       'calendar:loaded': (from) => this.$('.calendar__offline').toggleClass('hide', from === 'server'),
     };
   }
 
-  /** The server has received changes that were waiting. Before that, its answer didn't include them. */
+  /** Changes no longer wait: the server has them now, or they are gone, because somebody else has deleted the activity. */
   readonly #refreshSoon = debounce(() => {
     if (!this.disposed) this.loadData();
   }, 250);
