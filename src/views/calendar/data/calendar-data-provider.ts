@@ -77,9 +77,10 @@ export class CalendarDataProvider {
       // Without a connection, only the first event changes for now.
       if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#loadAgain();
     });
-    app.events.on('offline:tx:success', ({ tx }) =>
-      isForSeries(tx) ? this.#loadAgain() : this.#keepSent(tx),
-    );
+    app.events.on('offline:tx:success', ({ tx }) => {
+      if (isForSeries(tx)) this.#loadAgain();
+      else this.#lastChange = this.#keepSent(tx);
+    });
     app.events.on('network:changed', () => this.#loadChosen());
   }
 
