@@ -9,7 +9,9 @@ import { callAndGoOn } from '../../framework/call-safely';
 import { isFileType } from '../../framework/metadata/field-types';
 import { getOwnOwner, OWNER_FIELDS } from '../../framework/records/assigned-user';
 import type { Attributes } from '../../framework/records/model';
+import { isSameVersion } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { SerialQueue } from '../../framework/utils/serial-queue';
 import { OfflineError } from '../../offline/storage/offline-error';
 import type { LeaveGuard } from '../drafts/leave-guard';
 import { updateComposedName } from './composed-name';
@@ -46,6 +48,9 @@ export class FormSaver {
   #running?: Promise<SaveOutcome>;
   #request: SaveRequest = {};
   #uploadCount = 0;
+  readonly #meetings = new SerialQueue();
+  /** The version that the form has met last. */
+  #met?: Attributes;
 
   constructor(form: EditView, { unsaved, files, leaveGuard }: Collaborators) {
     this.#form = form;
@@ -116,11 +121,21 @@ export class FormSaver {
     if (serverSync) app.syncAlertManager.onSyncSuccess('update', record, { message: null });
   }
 
-  /** The device has stored a newer version of the record while the form is open. */
-  async meetStored(): Promise<void> {
-    const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
-    const isWanted = stored && !this.isRunning && !this.#form.disposed && !this.#form.leavesAside(stored);
-    if (isWanted) await this.#recordSaver.meet(stored);
+  /**
+   * The device has stored a newer version of the record while the form is open. Several screens may have loaded it, but the user
+   * is only asked once. If they close the question, the next save asks again.
+   */
+  meetStored(): Promise<void> {
+    return this.#meetings.run(async () => {
+      const form = this.#form;
+      const stored = form.disposed
+        ? undefined
+        : await readLatest(this.#unsaved.record, { skipServerSync: true });
+      if (!stored || this.isRunning || form.disposed || form.leavesAside(stored)) return;
+      if (this.#met && isSameVersion(this.#met, stored)) return;
+      this.#met = stored;
+      await this.#recordSaver.meet(stored);
+    });
   }
 
   // The steps
