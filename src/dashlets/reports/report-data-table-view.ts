@@ -1,4 +1,5 @@
 import { logError } from '../../app/logger';
+import { formatFieldNumber } from '../../fields/int/number-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -126,7 +127,9 @@ export class ReportDataTableView extends DashletView {
 
   get count(): string {
     const { reportType, records = [], totalCount } = this.rows.answer;
-    return reportType === 'tabular' ? `${records.length} ${app.lang.get('LBL_OF')} ${totalCount}` : '';
+    if (reportType !== 'tabular') return '';
+    const [shown, all] = [records.length, totalCount].map((number) => formatFieldNumber(number, {}));
+    return `${shown} ${app.lang.get('LBL_OF')} ${all}`;
   }
 
   // Loading
