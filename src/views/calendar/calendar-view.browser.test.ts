@@ -453,12 +453,14 @@ test('keeps loaded days without a connection, and says that other days need one'
     await expect.poll(() => find('.calendar-list [data-id=new]')).toHaveLength(count);
   }
 
-  // Simulates a restart of the app.
+  // Simulates a restart of the app. The user changes a call before they open the calendar.
   app.calendarDataProvider?.reset();
+  const visit = app.data.createBean('Calls', { id: 'visit', name: 'Tour' });
+  app.data.trigger('data:sync:success', 'update', visit, {}, {});
   app.controller.navigate('Accounts');
   app.controller.clean({ disposeAll: true });
   app.controller.navigate('Calendar');
-  await expect.poll(() => find('.calendar-list [data-id=visit]')).toHaveLength(1);
+  await expect.poll(() => find('.calendar-list [data-id=visit]')[0]?.textContent).toContain('Tour');
   expect(find('.calendar__offline:not(.hide)')).toHaveLength(1);
   expect(find('.calendar-list__unknown')).toHaveLength(0);
   find('.show-more-top-btn')[0]?.click();

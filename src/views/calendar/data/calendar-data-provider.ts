@@ -96,11 +96,9 @@ export class CalendarDataProvider {
   /** Prepares the provider for the signed-in user. After an error it stays unchanged, and the next call tries again. */
   async initialize(): Promise<void> {
     if (this.isInitialized) return;
-    const hasCalendars = versionCompare(app.loginManager.getRestVersion(), WITH_CALENDARS, '>=');
-    const BackEnd = hasCalendars ? ServerCalendarProvider : LegacyCalendarProvider;
     try {
       const ready = await this.#start.run(async () => {
-        const backEnd = new BackEnd(this.#requests);
+        const backEnd = this.#createBackEnd();
         await backEnd.loadConfiguration();
         return backEnd;
       });
@@ -112,13 +110,15 @@ export class CalendarDataProvider {
     }
   }
 
+  #createBackEnd(): CalendarBackEnd {
+    const hasCalendars = versionCompare(app.loginManager.getRestVersion(), WITH_CALENDARS, '>=');
+    return new (hasCalendars ? ServerCalendarProvider : LegacyCalendarProvider)(this.#requests);
+  }
+
   /** Applies the user's calendar settings. */
   applyUserConfiguration(): void {
     this.#backEnd?.applyConfiguration();
-    const candidates = this.#backEnd?.getCandidateModules() ?? [];
-    this.availableModules = candidates.filter(
-      (module) => app.metadata.getModule(module) && app.acl.hasAccess('list', module),
-    );
+    this.availableModules = this.#backEnd?.getCandidateModules().filter(isAvailable) ?? [];
     this.listModules = this.availableModules.filter(isSwitchedOn);
   }
 
@@ -233,17 +233,22 @@ export class CalendarDataProvider {
     if (version) await this.#keepChange(version);
   }
 
-  /** Some lists only know a part of the record. */
+  /**
+   * Some lists only know a part of the record. Before the user opens the calendar, the device's settings tell what it will show.
+   */
   #describeChange({ record, isDeleted }: OwnVersion): ActivityChange | undefined {
     const { id, module = '', attributes } = record;
-    const fields = this.getDateFieldsNames(module);
-    if (!id || !fields || !this.listModules.includes(module)) return undefined;
+    const backEnd = this.#backEnd ?? this.#createBackEnd();
+    if (!this.isInitialized) backEnd.applyConfiguration();
+    const fields = backEnd.getDateFieldsNames(module);
+    const isShown =
+      backEnd.getCandidateModules().includes(module) && isAvailable(module) && isSwitchedOn(module);
+    if (!id || !fields || !isShown) return undefined;
     const { dateStartField: date_start, dateEndField: date_end } = fields;
     const known = pickBy({ name: 'name', date_start, date_end }, (name) => isKnown(record, name));
     const values = mapValues(known, (name) => String(attributes[name] ?? ''));
     const noTimes = isDeleted && { date_start: '', date_end: '' };
-    const isOwn =
-      !isDeleted && attributes.assigned_user_id === app.user.id && Boolean(this.#backEnd?.showsOwn(module));
+    const isOwn = !isDeleted && attributes.assigned_user_id === app.user.id && backEnd.showsOwn(module);
     return { id: String(id), _module: module, ...values, ...noTimes, isOwn };
   }
 
@@ -263,6 +268,10 @@ export class CalendarDataProvider {
   loadActivitiesByMonth(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
     return this.loadActivities({ ...options, interval: 'month', startDate: date }, options?.query);
   }
+}
+
+function isAvailable(module: string): boolean {
+  return Boolean(app.metadata.getModule(module)) && app.acl.hasAccess('list', module);
 }
 
 function isSwitchedOn(module: string): boolean {
