@@ -504,7 +504,8 @@ test('shows activities as the user has left them, until the server has that or t
   let isSent = false;
   const list = async () =>
     [...(isSent ? [] : stored.keys())].map((id) => ({ _tx_bean_module: 'Calls', _tx_bean_id: id }));
-  const readRecordsByIds = async (_module: string, ids: string[]) => ids.map((id) => stored.get(id));
+  const readRecordsByIds = async (_module: string, ids: string[]) =>
+    ids.flatMap((id) => stored.get(id) ?? []);
   Object.assign(app, { offline: { layers: { storage: { log: { list }, records: { readRecordsByIds } } } } });
   onTestFinished(() => void Object.assign(app, { offline: undefined }));
   const getNames = () => find('.calendar-list .calendar-activity-bar').map(({ dataset }) => dataset.id);
@@ -539,6 +540,13 @@ test('shows activities as the user has left them, until the server has that or t
   app.events.trigger('offline:tx:success', { tx: tx as LogRow });
   refresh();
   await expect.poll(getNames).toEqual(['new', 'moved', 'deleted', 'other']);
+
+  // The user opens a record that a colleague has moved, and one that is gone.
+  stored.set('other', { id: 'other', date_start: today.hour(7).toISOString() });
+  app.events.trigger('offline:data:updated', { action: 'update', module: 'Calls', id: 'other' });
+  app.events.trigger('offline:data:updated', { action: 'delete', module: 'Calls', id: 'moved', status: 404 });
+  refresh();
+  await expect.poll(getNames).toEqual(['other', 'new', 'deleted']);
 });
 
 test('an activity that changes in a list keeps the times that the list does not know', async () => {

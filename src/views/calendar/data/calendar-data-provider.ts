@@ -8,7 +8,7 @@ import { isKnown } from '../../../framework/records/known-values';
 import { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../../framework/utils/latest-load';
 import { versionCompare } from '../../../framework/utils/versions';
-import { isForSeries, type LogRow } from '../../../offline/sql/log-row';
+import { isForSeries, SyncActions } from '../../../offline/sql/log-row';
 import {
   type ActivitiesByPeriod,
   type ActivityChange,
@@ -22,10 +22,10 @@ import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import { calculateDateRange, type PeriodRequest } from './date-range';
 import { isWithin, KeptDays } from './kept-days';
 import { LegacyCalendarProvider } from './legacy-calendar-provider';
+import { type OwnVersion, readUnsent, readVersions } from './own-versions';
 import { RequestTracker } from './request-tracker';
 import { ServerCalendarProvider } from './server-calendar-provider';
 import { endUnlessUnreachable } from './unreachable-server';
-import { type OwnVersion, readSent, readUnsent } from './unsent-activities';
 
 declare module '../../../framework/app' {
   interface Services {
@@ -50,6 +50,8 @@ interface PeriodOptions {
 
 /** The first API version with calendars. */
 const WITH_CALENDARS = '11_14';
+
+const GONE = 404;
 
 /** Provides the data for all calendar screens, independent of the server's version. */
 export class CalendarDataProvider {
@@ -78,8 +80,13 @@ export class CalendarDataProvider {
       if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#loadAgain();
     });
     app.events.on('offline:tx:success', ({ tx }) => {
+      const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = tx;
       if (isForSeries(tx)) this.#loadAgain();
-      else this.#lastChange = this.#keepSent(tx);
+      else this.#lastChange = this.#keepStored(module, id, action === SyncActions.DELETE);
+    });
+    // The user may just have seen in the record that a colleague has moved it.
+    app.events.on('offline:data:updated', ({ module, id, status }) => {
+      if (module && id) this.#lastChange = this.#keepStored(module, id, status === GONE);
     });
     app.events.on('network:changed', () => this.#loadChosen());
   }
@@ -228,9 +235,12 @@ export class CalendarDataProvider {
     await this.#keptDays.change(change).catch((error) => logError('A change was not kept', error));
   }
 
-  async #keepSent(row: LogRow): Promise<void> {
-    const version = await readSent(row);
-    if (version) await this.#keepChange(version);
+  /** Takes over what the device has of a record since the server has answered. */
+  async #keepStored(module: string, id: string, isDeleted: boolean): Promise<void> {
+    const versions = isDeleted
+      ? [{ record: app.data.createBean(module, { id }), isDeleted }]
+      : await readVersions(module, [id]);
+    for (const version of versions) await this.#keepChange(version);
   }
 
   /**

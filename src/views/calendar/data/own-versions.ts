@@ -1,9 +1,9 @@
-import { groupBy, keyBy, map, uniq } from 'lodash-es';
+import { groupBy, map, uniq } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { isLinkRow, isMark, type LogRow } from '../../../offline/sql/log-row';
 
-/** A record as the user has left it. */
+/** A record as the device has it, with the user's changes. */
 export interface OwnVersion {
   record: TarvoBean;
   isDeleted: boolean;
@@ -20,23 +20,14 @@ export async function readUnsent(modules: string[]): Promise<OwnVersion[]> {
   return (await Promise.all(versions)).flat();
 }
 
-/** Reads the record that the server has just accepted a change of. */
-export async function readSent(row: LogRow): Promise<OwnVersion | undefined> {
-  const versions = isChange(row) ? await readVersions(row._tx_bean_module, [row._tx_bean_id]) : [];
-  return versions[0];
-}
-
 /** Whether it changes the record itself. */
 const isChange = (row: LogRow) => !isLinkRow(row) && !isMark(row);
 
-async function readVersions(module: string, ids: string[]): Promise<OwnVersion[]> {
-  const stored = await app.offline?.layers?.storage.records
-    .readRecordsByIds(module, ids)
-    .catch(() => undefined);
-  if (!stored) return [];
-  const copies = keyBy(stored, 'id');
-  return ids.map((id) => ({
-    record: app.data.createBean(module, copies[id] ?? { id }),
-    isDeleted: !copies[id] || Boolean(copies[id]._deleted),
+/** Skips records that the device doesn't have. */
+export async function readVersions(module: string, ids: string[]): Promise<OwnVersion[]> {
+  const stored = await app.offline?.layers?.storage.records.readRecordsByIds(module, ids).catch(() => []);
+  return (stored ?? []).map((values) => ({
+    record: app.data.createBean(module, values),
+    isDeleted: Boolean(values._deleted),
   }));
 }
