@@ -74,6 +74,16 @@ export function isSetByServer(record: Bean, name: string): boolean {
 }
 
 /**
+ * Whether the device lacks a number that follows from the user's changes, because only the server can calculate it. A number that
+ * the user may enter can also be empty.
+ */
+export function isAwaited(record: Bean, name: string): boolean {
+  if (!('_is_whole' in record.attributes) || !record.getFieldDefinition(name)?.calculated) return false;
+  const canBeEmpty = isKnown(record, name) || app.acl.hasAccessToModel('edit', record, name);
+  return isLeftOut(record, name) || !canBeEmpty;
+}
+
+/**
  * Stands for a number that only the server can calculate, until the record is saved. Where the user can enter another one, NaN is
  * text that isn't a number.
  */
