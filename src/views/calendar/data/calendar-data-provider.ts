@@ -62,8 +62,8 @@ export class CalendarDataProvider {
   readonly #requests = new RequestTracker();
   readonly #start = new LatestLoad();
   readonly #keptDays = new KeptDays();
-  /** Ends when the kept days have the last change. */
-  #lastChange?: Promise<void>;
+  /** Ends when the kept days have all changes. */
+  #keeping: Promise<unknown> = Promise.resolve();
   #backEnd?: CalendarBackEnd;
   /** The days on the device are still those of the calendars that the user had chosen before. */
   #isChoiceNew = false;
@@ -74,7 +74,7 @@ export class CalendarDataProvider {
       // An unlinked record still exists.
       if (method === 'read' || (isDeleted && relate)) return;
       if (!(record instanceof TarvoBean)) return;
-      this.#lastChange = this.#keepChange({ record, isDeleted });
+      this.#follow(this.#keepChange({ record, isDeleted }));
       const isNewSeries = method === 'create' && record.get('repeat_type');
       // Without a connection, only the first event changes for now.
       if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#loadAgain();
@@ -82,11 +82,11 @@ export class CalendarDataProvider {
     app.events.on('offline:tx:success', ({ tx }) => {
       const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = tx;
       if (isForSeries(tx)) this.#loadAgain();
-      else this.#lastChange = this.#keepStored(module, id, action === SyncActions.DELETE);
+      else this.#follow(this.#keepStored(module, id, action === SyncActions.DELETE));
     });
     // The user may just have seen in the record that a colleague has moved it.
     app.events.on('offline:data:updated', ({ module, id, status }) => {
-      if (module && id) this.#lastChange = this.#keepStored(module, id, status === GONE);
+      if (module && id) this.#follow(this.#keepStored(module, id, status === GONE));
     });
     app.events.on('network:changed', () => this.#loadChosen());
   }
@@ -170,7 +170,7 @@ export class CalendarDataProvider {
     const loaded = isOnline() ? await load().catch(endUnlessUnreachable) : undefined;
     app.events.trigger('calendar:loaded', loaded ? 'server' : 'device');
     if (!loaded) {
-      await this.#lastChange;
+      await this.#keeping;
       return this.#addUnsent(await this.#keptDays.recall(period, text), text);
     }
     const { moduleRecords, missingModules = [] } = loaded;
@@ -232,7 +232,12 @@ export class CalendarDataProvider {
     if (!change) return;
     const unsent = await readUnsent([change._module]);
     if (unsent.some(({ record }) => record.id === change.id)) return;
-    await this.#keptDays.change(change).catch((error) => logError('A change was not kept', error));
+    await this.#keptDays.change(change);
+  }
+
+  #follow(change: Promise<void>): void {
+    const kept = change.catch((error) => logError('A change was not kept', error));
+    this.#keeping = Promise.all([this.#keeping, kept]);
   }
 
   /** Takes over what the device has of a record since the server has answered. */
