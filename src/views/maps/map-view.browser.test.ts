@@ -42,6 +42,25 @@ test.each([
   },
 );
 
+test('records with a known position appear while the address of another one is still being searched', async () => {
+  startScreens();
+  enterArea(maps);
+  const map = { addPinOnMap: vi.fn(), fitPins: vi.fn(), dispose() {} };
+  const findPlaces = () => new Promise(() => {});
+  const provider = { canFindPlaces: true, createMap: () => map, findPlaces } as unknown as MapProvider;
+  const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
+  const place = { latitude: 41.1, longitude: -8.6 };
+  const addresses = [{ Office: { city: 'Porto' } }];
+  const pins = [
+    { record, addresses },
+    { record, addresses, geocode: app.data.createBean('Geocode', place) },
+  ];
+  const context = new Context({ module: 'Accounts', skipFetch: true });
+  app.controller.loadScreen({ view: MapView, context, data: { pins, provider }, isDynamic: true });
+  await expect.poll(() => map.fitPins.mock.calls.length).toBe(1);
+  expect(map.addPinOnMap).toHaveBeenCalledExactlyOnceWith(place, expect.anything());
+});
+
 test.each([
   [500, ['Cannot load MapInternal error (500). Please try again later.']],
   // The user has to sign in again.

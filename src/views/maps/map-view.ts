@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -52,9 +53,13 @@ export class MapView extends StaticView {
     (isRoute ? this.#showRecordRoute() : this.#showPins()).catch(logError);
   }
 
-  /** Adds the pins one by one, because the user may have to choose an address for each. */
+  /**
+   * Adds the pins one by one, because the user may have to choose an address for each. Those with a known position don't wait
+   * for that.
+   */
   async #showPins(): Promise<void> {
-    const { pins, provider, addressFieldGroup } = this.options.data;
+    const { provider, addressFieldGroup } = this.options.data;
+    const pins = sortBy(this.options.data.pins, ({ geocode }) => !geocode);
     let count = 0;
     let isSearchMissing = false;
     for (const [index, pin] of pins.entries()) {
