@@ -1084,6 +1084,36 @@ test('the total of a deal is unknown while a change of line items waits whose to
   }
 });
 
+test('what a company calculates from an unknown total is unknown, too, in a line item and in its deal', async () => {
+  const add = (module: string, source: string, more = {}) => {
+    const formula = `multiply($${source}, $probability)`;
+    const field = { name: 'weighted', type: 'currency', calculated: true, formula, ...more };
+    Object.assign(device.metadata.modules?.[module]?.fields ?? {}, { weighted: field });
+  };
+  add('RevenueLineItems', 'likely_case');
+  add('Opportunities', 'amount', { enforced: true });
+  await storage.setup.migrate(device.metadata, { serverTime: EARLIER });
+  const common = { currency_id: '-99', probability: 2, weighted: 200, date_modified: EARLIER };
+  const item = {
+    ...common,
+    id: 'r1',
+    opportunity_id: 'o1',
+    likely_case: 100,
+    quantity: 1,
+    discount_price: 100,
+  };
+  const deal = { ...common, id: 'o1', amount: 100, total_revenue_line_items: 1 };
+  await storage.copies.saveRecords({ module: 'Opportunities', records: [deal], isWhole: true });
+  await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [item], isWhole: true });
+  app.user.set({ acl: { RevenueLineItems: { fields: { discount_price: { read: 'no' } } } } });
+  await storage.changes.update('RevenueLineItems', { id: 'r1', quantity: 2, probability: 3 });
+  expect(await read('RevenueLineItems', 'r1')).toMatchObject({ likely_case: null, weighted: null });
+  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: null, weighted: null });
+  await storage.log.rollbackTransaction((await storage.log.readTransactions({ limit: 1 }))[0]?._tx_uid ?? '');
+  expect(await read('RevenueLineItems', 'r1')).toMatchObject(item);
+  expect(await read('Opportunities', 'o1')).toMatchObject(deal);
+});
+
 test('a total that the user has entered is sent again when the server has an older version of the new record', async () => {
   const item = { id: 'r1', name: 'Oven', currency_id: '-99' };
   await storage.changes.create('RevenueLineItems', { ...item, likely_case: 70 });

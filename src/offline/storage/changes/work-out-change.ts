@@ -68,7 +68,9 @@ export async function workOutChange(
   });
 
   const dates = { ...(isNew && { date_entered: ts }), _client_date_modified: ts };
-  const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
+  // A form has NaN for a total that only the server can calculate.
+  const lacking = some(values, Number.isNaN) && { _is_whole: 0 };
+  const row = { ...table.toRow({ ...dates, ...complete(table, values, stored) }, stored), ...lacking };
   const names = { given: Object.keys(own), changed: Object.keys(marked) };
   const results = stored
     ? listConsequences(table, { ...names, before: stored, after: row })
@@ -90,11 +92,9 @@ export async function workOutChange(
       : { ...(isDefault && { isDefault }), ...(isUnseen && { isUnknown: true }) };
     return { ...change, after, ...origin };
   });
-  // A form has NaN for a total that only the server can calculate.
-  const isLacking = some(results, isNull) || some(values, Number.isNaN);
   return {
     isNew,
-    row: { ...row, ...results, ...(isLacking && { _is_whole: 0 }) },
+    row: { ...row, ...results, ...(some(results, isNull) && { _is_whole: 0 }) },
     changes: {
       ...changes,
       ...(file && { [file.field]: noteFile(table, file, { values, stored, changes }) }),

@@ -1,4 +1,4 @@
-import { difference, isEmpty, isNil, map, omitBy, pick, union } from 'lodash-es';
+import { difference, intersection, isNil, map, omitBy, pick, union } from 'lodash-es';
 import {
   type FormulaQuestions,
   RecordFormulas,
@@ -47,22 +47,31 @@ export function listResults(table: ModuleTable, changed: string[], after: SqlRow
 }
 
 /**
- * The results that a change of a record comes without, because the user may not see what they depend on, such as a price.
- * Only the server can calculate them again.
+ * The results that a change of a record comes without, because the user may not see what they depend on, such as a price, or
+ * because that is such a result itself. Only the server can calculate them again. `settled` are the fields that have their new
+ * value, `changed` also those that follow from them.
  */
-function listUnknownResults(table: ModuleTable, changed: string[], after: SqlRow): string[] {
-  const record = toBean(table, after);
-  const unknown = table.fields.filter((field) => {
+function listUnknownResults(
+  table: ModuleTable,
+  { settled, changed }: { settled: string[]; changed: string[] },
+  after: SqlRow,
+): string[] {
+  const unknown: string[] = [];
+  for (const field of table.fields) {
     const { name, calculated, formula = '' } = field;
-    if (!calculated || changed.includes(name) || isNil(after[name])) return false;
-    const isDue = listSources(formula).some((source) => changed.includes(source));
-    return (
-      isDue &&
-      !parser.getRelatedFieldsFromFormula(formula).length &&
-      tryToCalculate(table, field, record) instanceof ValueUnknown
-    );
-  });
-  return unknown.map(({ name }) => name);
+    if (!calculated || settled.includes(name) || isNil(after[name])) continue;
+    const isDue = intersection(listSources(formula), [...changed, ...unknown]).length > 0;
+    if (!isDue || parser.getRelatedFieldsFromFormula(formula).length) continue;
+    const record = toBean(table, withoutValues(after, unknown));
+    if (tryToCalculate(table, field, record) instanceof ValueUnknown) unknown.push(name);
+  }
+  return unknown;
+}
+
+/** A row that lacks these values, which aren't empty. */
+export function withoutValues(row: SqlRow, names: string[]): SqlRow {
+  if (!names.length) return row;
+  return { ...row, ...Object.fromEntries(names.map((name) => [name, null])), _is_whole: 0 };
 }
 
 /** The fields that a formula reads. */
@@ -113,28 +122,27 @@ export function listConsequences(table: ModuleTable, { given, changed, before, a
     ({ name }) => isSetByServer(record, name) && !changed.includes(name),
   );
   const taken = listTakenAmounts(table, changed, after);
-  const present = { ...after, ...taken, ...(!isEmpty(taken) && { _is_whole: 0 }) };
   const next = calculateAgain(table, results, {
-    ...present,
+    ...withoutValues(after, taken),
     ...convertColumns(table, totals, before, after),
   });
   const isNew = (name: string) => next[name] !== before[name];
   const news = {
-    ...pick(next, union(totals, map(results, 'name'), Object.keys(taken)).filter(isNew)),
+    ...pick(next, union(totals, map(results, 'name'), taken).filter(isNew)),
     ...listRate(table, before, after),
   };
-  const unknown = listUnknownResults(table, [...changed, ...Object.keys(news)], next);
+  const unknown = listUnknownResults(table, { settled, changed: [...changed, ...Object.keys(news)] }, next);
   return { ...news, ...Object.fromEntries(unknown.map((name) => [name, null])) };
 }
 
 /** What the server takes from a newly chosen record, such as the price of a product, is unknown. */
-function listTakenAmounts(table: ModuleTable, changed: string[], after: SqlRow): SqlRow {
+function listTakenAmounts(table: ModuleTable, changed: string[], after: SqlRow): string[] {
   const chosen = table.fields.filter(({ id_name = '' }) => changed.includes(id_name) && after[id_name]);
   const record = toBean(table, after);
   const names = chosen.flatMap(({ populate_list }) =>
     listClosedAmounts(record, readPopulateList(populate_list)),
   );
-  return Object.fromEntries(difference(names, changed).map((name) => [name, null]));
+  return difference(names, changed);
 }
 
 /** With another currency, a record gets the present rate. */

@@ -37,6 +37,7 @@ import {
   listConsequences,
   listRelatedSources,
   listSources,
+  withoutValues,
 } from './calculated-values';
 import { type LineItems, WaitingItems } from './waiting-items';
 
@@ -186,7 +187,8 @@ export class Deal {
   /** A row with other totals, and with what follows from them. */
   #follow(row: SqlRow, totals: SqlRow): SqlRow {
     const changed = Object.keys(totals).filter((name) => totals[name] !== row[name]);
-    const next = { ...row, ...totals };
+    const lost = changed.filter((name) => totals[name] === null);
+    const next = withoutValues({ ...row, ...totals }, lost);
     return {
       ...next,
       ...listConsequences(this.table, { given: changed, changed, before: row, after: next }),
