@@ -8,6 +8,7 @@ import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { AreaModule } from '../../ui/areas/area';
+import { TarvoView } from '../../ui/tarvo-view';
 import { TarvoField } from '../base/tarvo-field';
 
 declare module '../../ui/component-registry' {
@@ -146,7 +147,8 @@ export class CommentLogField extends TarvoField {
   }
 
   async onAddClick(): Promise<void> {
-    await writeComment(this.model, this.name, this.isEdit);
+    const { model } = this;
+    await writeComment(() => model, this.name, this.isEdit);
   }
 }
 
@@ -166,14 +168,15 @@ function createPost({ id, module }: TarvoBean, attributes?: Attributes): TarvoBe
  * Lets the user write a comment on the record. The screen below can redraw its fields or close before the comment is saved,
  * so this doesn't use the field itself.
  */
-async function writeComment(record: TarvoBean, field: string, isEdit: boolean): Promise<void> {
-  const { module, id } = record;
+async function writeComment(getRecord: () => TarvoBean, field: string, isEdit: boolean): Promise<void> {
+  const { module, id } = getRecord();
   const isOnShow = app.controller.layoutManager.watchShown();
   const posts = await app.areas.loadForUser('posts');
   if (!isOnShow()) return;
   const opened: OpenedComment = { id, field, isEdit };
   const options: CommentOptions = {
     async save(post) {
+      const record = getRecord();
       const comment = addComment(record, field, { entry: String(post.get('value')), newId: post.newId });
       // A form saves the comment with the record.
       if (!isEdit) await saveComment(record, field, comment);
@@ -184,15 +187,23 @@ async function writeComment(record: TarvoBean, field: string, isEdit: boolean): 
     },
     opening: { module, comment: opened },
   };
-  posts?.writeComment(createPost(record), options);
+  posts?.writeComment(createPost(getRecord()), options);
 }
 
 /** Opens the screen for a comment again after the app has closed it and the one below. */
 export async function continueComment(module: string, { id, field, isEdit }: OpenedComment): Promise<void> {
-  const shown = app.controller.layoutManager.getRecordLayout()?.context.get('model');
-  if (shown?.module === module && shown.id === id) await writeComment(shown, field, isEdit);
-  // The user had already gone on to another screen. A form has the comment among its own unsaved values.
-  else if (!isEdit) await writeComment(app.data.createBean(module, { id }), field, isEdit);
+  const record = app.data.createBean(module, { id });
+  // The screen below may only show its record later, or the user had already gone on to another one. A form that is gone has the
+  // comment among its own unsaved values.
+  const getRecord = () => findShown(record) ?? record;
+  if (findShown(record) || !isEdit) await writeComment(getRecord, field, isEdit);
+}
+
+/** Finds the same record on the screen. That of a process has it in one of its parts. */
+function findShown({ module, id }: TarvoBean): TarvoBean | undefined {
+  const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  const views = screen instanceof TarvoView ? screen.getAllViews() : [];
+  return views.map(({ model }) => model).find((record) => record?.module === module && record.id === id);
 }
 
 /** Shows a new comment at once. */

@@ -38,6 +38,8 @@ export class CaseDetailView extends ContainerView {
   #case?: ProcessCase;
   #record?: TarvoBean;
   #isRunning = false;
+  /** The user has left before the process was loaded. */
+  #isCut = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .zulo_show-edit': () => this.openEditScreen(), ...own });
@@ -99,6 +101,7 @@ export class CaseDetailView extends ContainerView {
   // Loading
 
   override async loadData(options: LoadOptions = {}): Promise<unknown> {
+    this.#isCut = false;
     const processCase = await this.#loadCase(options);
     return processCase && this.#show(processCase, options);
   }
@@ -176,8 +179,14 @@ export class CaseDetailView extends ContainerView {
 
   /** Aborts the request when the user leaves the screen. A late response must not open yet another screen. */
   override abortActiveRequests(): boolean {
+    this.#isCut = !this.#case && Boolean(this.model.getFetchRequest());
     this.model.abortFetchRequest();
     return super.abortActiveRequests();
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (this.#isCut) this.loadData();
   }
 
   // Actions

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { RelateField } from '../../fields/relate/relate-field';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -11,6 +12,7 @@ import { TarvoView } from '../../ui/tarvo-view';
 import { getEditForm } from '../edit/edit-view';
 import { getInput, nextTurn, writeText } from '../edit/test-form';
 import { frameForms } from '../edit/test-framed-form';
+import posts from '../posts';
 import quotes from '../quotes';
 import { quote } from '../quotes/test-quote';
 import processes from '.';
@@ -97,6 +99,35 @@ test('the list reloads after a process in it turned out to be closed', async () 
   expect(getRoute()).toBe('#zulo_Inbox');
   await network.answer('/zulo_Inbox?', { next_offset: -1, records: [] });
   await expect.poll(() => document.querySelector('article')).toBeNull();
+});
+
+test('a process is shown that another screen has covered before it was loaded', async () => {
+  app.controller.navigate('zulo_Inbox/i1/f1');
+  await network.next('zulo_Inbox/case/i1/f1');
+  app.controller.loadScreen({ view: TarvoView, isDynamic: true });
+  app.controller.goBack();
+  await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await expect.poll(() => find('.popup-action-panel__button')?.textContent).toBe('Approve');
+});
+
+test('a comment returns above the form of a process after a new sign-in, and is added there', async () => {
+  enterArea(posts);
+  app.metadata
+    .getView('Contacts', 'edit')
+    ?.panels?.[0]?.fields.push({ name: 'commentlog', type: 'commentlog' });
+  await open();
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  press('Approve');
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await page.getByRole('button', { name: 'Add a Comment' }).click();
+  await page.getByRole('textbox').fill('Albatross');
+  app.controller.clean({ disposeAll: true });
+  app.navigation.manager.refresh();
+  await expect.element(page.getByRole('textbox')).toHaveValue('Albatross');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await expect.element(page.getByText('Albatross')).toBeVisible();
 });
 
 test('opening the form by its address opens the process first', async () => {
