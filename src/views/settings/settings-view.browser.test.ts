@@ -104,9 +104,12 @@ test.each([0, 500])(
   'says that offline mode stays off when the server answers with status %s',
   async (status) => {
     startScreens();
-    const start = () => Promise.reject(new HttpError({ xhr: { status } }));
+    const failure = new HttpError({ xhr: { status } });
+    const start = () => Promise.reject(failure);
     Object.assign(app, { offlineProvider: { start } });
     await switchOfflineMode(true);
+    // The list on the next screen can't be loaded either.
+    app.error.handleHttpError(failure, undefined, { forceAlert: true });
     await expect.element(page.getByText('Failed to enable offline mode')).toBeVisible();
     expect(app.settingsStore.getSetting({ store: Stores.SETTINGS, name: 'offlineEnabled' })).toBe(false);
   },

@@ -1,3 +1,4 @@
+import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { logError } from '../../app/logger';
 import { Stores } from '../../app/stores/settings-store';
 import { isOnline } from '../../app/utils/connection';
@@ -12,7 +13,7 @@ const ALERT = 'offline_enable_error';
  */
 export async function switchOfflineMode(isOn: boolean): Promise<void> {
   if (isOn && !isOnline()) {
-    showNoConnection();
+    app.alert.show(ALERT, { ...describeFailure(), autoClose: true });
     throw new Error(ALERT);
   }
   rememberSwitch(isOn);
@@ -36,7 +37,8 @@ async function start(): Promise<void> {
     // Failures of the device, and the end of the session, have their own messages.
     if (!(error instanceof HttpError) || !app.api.isAuthenticated()) return;
     app.alert.dismiss('offline_error');
-    showNoConnection();
+    // The settings close now.
+    showLastingAlert(ALERT, describeFailure());
   }
 }
 
@@ -52,7 +54,7 @@ function rememberSwitch(isOn: boolean): void {
   app.settingsStore.setSetting({ store: Stores.SETTINGS, name: 'offlineEnabled', value: isOn });
 }
 
-function showNoConnection(): void {
-  const messages = app.lang.get('ERR_OFFLINE_NO_CONNECTION_ENABLE_ERROR');
-  app.alert.show(ALERT, { level: 'error', messages, autoClose: true });
-}
+const describeFailure = () => ({
+  level: 'error' as const,
+  messages: app.lang.get('ERR_OFFLINE_NO_CONNECTION_ENABLE_ERROR'),
+});
