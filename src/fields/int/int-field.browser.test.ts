@@ -107,3 +107,16 @@ it('shows a typed number as the record has it, also if that is the same as befor
   field.$('input').val('1.003').trigger('change');
   expect([field.model.get('name'), field.$('input').val()]).toEqual([1, '1.00']);
 });
+
+it.each([
+  ['that the form leaves to the server', 5, null, 'LBL_MOBILE_NOT_CALCULATED'],
+  ['that the user has removed', 5, '', ''],
+  ['that nobody has entered', null, null, ''],
+])('an input shows whether a result is still to come: one %s', (_what, stored, present, hint) => {
+  setUpFields();
+  const field = openField('edit', { type: 'float', calculated: true }, { id: 'a1', name: stored });
+  field.model.setSyncedAttributes(field.model.attributes);
+  field.model.set('name', present);
+  field.render();
+  expect(field.$('.placeholder').text()).toBe(hint);
+});

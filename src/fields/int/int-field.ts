@@ -1,3 +1,4 @@
+import { isNil } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
@@ -101,11 +102,16 @@ export class IntField extends TarvoField {
     return toDecimal(this.unformat(pasted)) !== undefined;
   }
 
-  /** A result that only the server can calculate isn't missing. The user can enter another one. */
+  /** A result that only the server can calculate isn't missing or removed. The user can enter another one. */
   override getPlaceholderText(): string {
+    const isAwaited = this.isInput && this.model && this.#isLeftToServer();
+    return isAwaited ? nameGap(Number.NaN) : super.getPlaceholderText();
+  }
+
+  #isLeftToServer(): boolean {
     const { model, name } = this;
-    const isAwaited = Boolean(model) && isLeftOut(model, name) && isSetByServer(model, name);
-    return isAwaited && this.isInput ? nameGap(Number.NaN) : super.getPlaceholderText();
+    const hadValue = !isNil(model.getSynced(name));
+    return isSetByServer(model, name) && (hadValue || isLeftOut(model, name));
   }
 
   override format(value: unknown): unknown {
