@@ -709,9 +709,11 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Queues a file operation of a field for the next save. */
   _enqueueFileHandler(kind: FileOperationKind, { name = '' }: ViewField, file?: FileUpload): void {
+    const { files } = this.unsaved ?? {};
     // There is nothing to delete on the server yet.
-    if (kind === 'delete' && !this.model?.id) this.unsaved?.files.delete(name);
-    else this.unsaved?.files.set(name, { kind, file });
+    if (kind === 'delete' && !this.model?.id) files?.delete(name);
+    // The server may have got the file that this one replaces.
+    else files?.set(name, { kind, file, isUnanswered: files.get(name)?.isUnanswered });
   }
 
   /** The file that the user chose for a field and that isn't saved yet. */

@@ -284,6 +284,28 @@ test.each(Object.entries(screens))(
   60_000,
 );
 
+test.each(['another picture', 'none'])(
+  'the answer to the upload of a picture is lost: the user then chooses %s, and is not asked about a colleague',
+  async (choice) => {
+    await start();
+    const { form } = await openForm('Contacts/contact-1/edit');
+    const field = { name: 'picture', type: 'image' };
+    const choose = (name: string) => {
+      const file = { fieldName: 'picture', fileData: { name, binary: new Blob([name]) } };
+      form._onFileFieldChange(field, file, 'prepared');
+    };
+    choose('first.png');
+    network.failWrite('answer lost');
+    await form.save();
+    if (choice === 'none') form._onFileFieldClear(field);
+    else choose('second.png');
+    expect(await form.save()).toEqual({ result: 'saved' });
+    expect(showConfirm).not.toHaveBeenCalled();
+    const { picture } = await read('Contacts/contact-1/file');
+    expect(membersOf(picture).name).toBe(choice === 'none' ? undefined : 'second.png');
+  },
+);
+
 const lineItemForms = {
   Quotes: {
     items: 'Products',

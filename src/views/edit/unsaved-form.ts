@@ -38,7 +38,7 @@ export interface FileOperation {
   file?: FileUpload;
   /** The server has completed the operation. */
   isDone?: boolean;
-  /** The operation got no answer. The server may have completed it. */
+  /** The operation got no answer, or one that it replaces. The server may have completed it. */
   isUnanswered?: boolean;
 }
 
