@@ -262,6 +262,28 @@ test('uploads the files of an existing record first, and ignores a second save m
   ]);
 });
 
+test.each([
+  [413, 'without the file, which the server refuses', ['update Accounts/a1']],
+  [500, 'again with the file, for which the server has failed', []],
+])('in offline mode, an upload fails with %i, and the record is saved %s', async (status, _how, rest) => {
+  onTestFinished(() => {
+    app.offlineEnabled = undefined;
+  });
+  app.offlineEnabled = true;
+  const view = openStored();
+  type('name', 'Mill');
+  const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
+  view._enqueueFileHandler('create', { name: 'logo' }, file);
+  const read = (request: SentRequest) => request.answer(STORED);
+  const refuse = (request: SentRequest) => request.fail(status, { error: 'refused' });
+  const attempt = ['read Accounts/a1', 'create Accounts/a1/file/logo'];
+  const lines = await answerAll(view.save(), [read, refuse, ...rest.map(() => accept)]);
+  expect(lines.slice(0, 3)).toEqual([...attempt, ...rest]);
+  if (rest.length) return;
+  const all = [...attempt, 'update Accounts/a1'];
+  expect((await answerAll(view.save(), [read, accept, accept])).slice(0, 3)).toEqual(all);
+});
+
 test('asks the user about similar records, and does not list the new record among them', async () => {
   Object.assign(app.metadata.getModules().Accounts ?? {}, { dupCheckEnabled: true });
   app.controller.navigate('Accounts/create');

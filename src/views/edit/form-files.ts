@@ -134,8 +134,10 @@ export class FormFiles {
         operation.isDone = true;
       } catch (error) {
         operation.isUnanswered = error instanceof HttpError && !error.isRefusal;
-        // In offline mode, a file that the server refuses doesn't stop the save. On a full phone, the form has the only copy.
-        if (!app.offlineEnabled || error instanceof OfflineError) throw error;
+        // In offline mode, a file that the server refuses doesn't stop the save. If the server fails or the phone is full, the
+        // form stays open, because it has the only copy.
+        const isServerFault = error instanceof HttpError && error.status >= 500;
+        if (!app.offlineEnabled || error instanceof OfflineError || isServerFault) throw error;
         this.#failures.push({ field, fileName: operation.file?.fileData.name ?? '', error });
       }
     }
