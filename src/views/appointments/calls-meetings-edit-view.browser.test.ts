@@ -74,6 +74,33 @@ test('a series moves to another weekday with its first event, and back, but not 
   expect(series.model?.get('repeat_dow')).toBe('1');
 });
 
+test('a series stays on its weekday in another time zone after its first event was moved alone', async () => {
+  // There, the late evening of a Monday is on Tuesday.
+  app.user.set({ preferences: { timezone: 'Pacific/Kiritimati' } });
+  const at = (day: number, hour: number) => new Date(2026, 6, day, hour).toISOString();
+  const rule = { repeat_parent_id: '', repeat_type: 'Weekly', repeat_dow: '2', repeat_count: 3 };
+  const first = { ...stored, ...rule, date_start: at(6, 1), date_end: at(6, 2) };
+  const others = [13, 20].map((day) => ({ id: `m${day}`, date_start: at(day, 23) }));
+  await editSeries({}, app.data.createBean('Meetings', first));
+  await network.answer('Meetings/m1', first);
+  await network.answer('Meetings?', { records: others });
+  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
+  await expect.poll(() => form.model?.get('repeat_dow')).toBe('1');
+  expect(form.hasUnsavedChanges()).toBe(false);
+  const save = async (values: object) => {
+    form.model?.set(values);
+    const saving = form.save([], { skipResultHandling: true });
+    const { body } = await network.next('Meetings/m1');
+    await network.answer('Meetings/m1', { ...first, ...values });
+    await network.answer('Meetings?', { records: others });
+    await saving;
+    return JSON.parse(String(body)).repeat_dow;
+  };
+  // The others keep their times, so the server must not create them again.
+  expect(await save({ location: 'Room 2' })).toBeUndefined();
+  expect(await save({ date_end: at(6, 3) })).toBe('1');
+});
+
 test.each<[string, object, string[]]>([
   ['has moved, because they are gone', { date_start: '2026-07-02T09:00:00Z' }, ['#Meetings']],
   ['has not moved', { location: 'Room 2' }, ['#Meetings/m1', '#Meetings/m2']],

@@ -1,6 +1,7 @@
 import { forbidOtherEvents } from '../../app/screens/record-events';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
+import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationTask } from '../../framework/records/bean-validation';
@@ -11,10 +12,11 @@ import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { askAboutSeries, isInSeries, reachSeries } from '../actions/delete-record';
 import type { EditViewOptions } from '../edit/edit-view';
-import type { SaveStep, SaveStop } from '../edit/save-chain';
+import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
+import { FittedRule } from './fitted-rule';
 import { Invitations } from './invitations';
 import { MovingRule, toRule } from './recurrence-rule';
 import { validateRule } from './validate-rule';
@@ -42,6 +44,7 @@ export class CallsMeetingsEditView extends TasksEditView {
   readonly #rule = new MovingRule();
   /** The last save has moved a whole series. */
   #hasMoved = false;
+  readonly #fitted = new FittedRule();
 
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
@@ -73,6 +76,13 @@ export class CallsMeetingsEditView extends TasksEditView {
   /** A series that the server doesn't have yet has no other events, so the form stays about all of them when it is sent. */
   #noteNewSeries(): void {
     if (this.#isUnsent) this.context.set('isParentRecurrence', true);
+  }
+
+  override _onDataSyncComplete(method?: RequestMethod, error?: unknown): void {
+    super._onDataSyncComplete(method, error);
+    const isOfServer = !this.isCreate && this.#isSeries && !this.#isUnsent;
+    if (error || !isOfServer || !this.unsaved) return;
+    this.#fitted.fit(this.unsaved, (former) => this.model && this.#moveRule(this.model, former));
   }
 
   // Fields
@@ -184,6 +194,15 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   // Saving
 
+  override async save(extraFields?: string[], request?: SaveRequest): Promise<SaveOutcome> {
+    await this.#fitted.isReady;
+    return super.save(extraFields, request);
+  }
+
+  override _getChangedFields(): string[] {
+    return this.#fitted.leaveOut(super._getChangedFields(), this.model?.attributes ?? {}, isTiming);
+  }
+
   /** The save is for all events of a series. A new series may already be stored if only its invitations failed. */
   get #isSeries(): boolean {
     const { model } = this;
@@ -213,8 +232,7 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
-    this.#hasMoved =
-      this.#isSeries && fields.some((name) => TIMES.includes(name) || name.startsWith('repeat_'));
+    this.#hasMoved = this.#isSeries && fields.some(isTiming);
     return this.#isSeries ? { ...options, ...reachSeries(this.model) } : options;
   }
 
@@ -241,6 +259,11 @@ export class CallsMeetingsEditView extends TasksEditView {
       success: () => app.controller.layoutManager.invalidateLayouts({ list: { modules, isObsolete: true } }),
     });
   }
+}
+
+/** Whether a change of this field moves a whole series. */
+function isTiming(name: string): boolean {
+  return TIMES.includes(name) || name.startsWith('repeat_');
 }
 
 function toFields({ hours, minutes }: { hours: number; minutes: number }): Attributes {

@@ -1,6 +1,7 @@
-import { isEqual, isMatch } from 'lodash-es';
+import { isEqual, isMatch, maxBy } from 'lodash-es';
 import { RepeatSelector } from '../../fields/recurrence/repeat-fields';
 import { app } from '../../framework/app';
+import { getTimeZone } from '../../framework/format/time-zones';
 import type { Attributes } from '../../framework/records/model';
 import { toWallTime } from '../../framework/utils/wall-time';
 
@@ -25,6 +26,23 @@ function getLead(start: unknown): number {
     Math.floor(day.getTime() / DAY),
   );
   return there - here || 0;
+}
+
+/** Whether an event can be on another day in the time zone of the user's profile than on the phone. */
+export function hasOtherDays(): boolean {
+  const zone = app.user.getPreference('timezone');
+  return Boolean(zone) && zone !== getTimeZone();
+}
+
+/**
+ * When the first of these events would start if it were at the same time of the day as most of them. Its series repeats by that
+ * time, also after somebody has moved the first event alone.
+ */
+export function findUsualStart(starts: unknown[]): string {
+  const times = starts.map((start) => toProfileDay(start).getTime() % DAY);
+  const [own = 0] = times;
+  const usual = maxBy(times, (time) => times.filter((other) => other === time).length) ?? own;
+  return new Date(Date.parse(String(starts[0])) + usual - own).toISOString();
 }
 
 /** Converts a rule with the days that the user sees. */

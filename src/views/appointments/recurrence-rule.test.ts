@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { repeatedDays } from '../../../server/crm/series.ts';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
+import { findUsualStart } from './profile-days';
 import { checkRule, completeRule, followStart, MovingRule, toRecordValues, toRule } from './recurrence-rule';
 
 beforeEach(() => startApp());
@@ -95,6 +96,19 @@ test.each([
     expect([record.repeat_dow, record.repeat_until]).toEqual(stored);
     expect(toRule(record)).toMatchObject(seen);
     expect(followStart(record, date_start, start)).toMatchObject({ repeat_dow, repeat_until });
+  },
+);
+
+test.each([
+  ['was moved alone', '2027-03-25T14:00:00Z', '2027-03-25T09:00:00.000Z'],
+  ['was not', '2027-03-25T09:00:00Z', '2027-03-25T09:00:00.000Z'],
+])(
+  'knows when a series starts whose first event %s, also after the clocks have changed',
+  (_what, first, usual) => {
+    startApp({ user: { preferences: { timezone: 'Europe/London' } } });
+    expect(findUsualStart([first, '2027-04-01T08:00:00Z', '2027-04-08T08:00:00Z'])).toBe(usual);
+    // Either of two can be the one that was moved.
+    expect(findUsualStart([first, '2027-04-01T11:00:00Z'])).toBe(new Date(first).toISOString());
   },
 );
 

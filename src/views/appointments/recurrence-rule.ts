@@ -55,8 +55,22 @@ const DAY_FIELDS = ['repeat_selector', 'repeat_until', ...Object.keys(DAY_VALUES
  * former start.
  */
 export function followStart(record: Attributes, former: unknown, start: unknown): Attributes {
+  return convertDays(record, former, start, getDaysOf);
+}
+
+/** Names the days that the user has seen so far for a series whose first event was moved without the others. */
+export function keepDays(record: Attributes, former: unknown, start: unknown): Attributes {
+  return convertDays(record, former, start);
+}
+
+function convertDays(
+  record: Attributes,
+  former: unknown,
+  start: unknown,
+  choose?: (start: unknown, rule: Attributes) => Attributes,
+): Attributes {
   const rule = toRule({ ...record, date_start: former });
-  const values = toRecordValues({ ...rule, ...getDaysOf(start, rule), date_start: start });
+  const values = toRecordValues({ ...rule, ...choose?.(start, rule), date_start: start });
   const names: string[] = [record, rule, values].flatMap(getVisibleRepeatFields);
   return pick(values, intersection(DAY_FIELDS, names));
 }

@@ -1,0 +1,51 @@
+import { difference, isMatch } from 'lodash-es';
+import { logError } from '../../app/logger';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { UnsavedForm } from '../edit/unsaved-form';
+import { findUsualStart, hasOtherDays } from './profile-days';
+import { keepDays } from './recurrence-rule';
+
+/**
+ * The server repeats a series from the start of its first event. If somebody has moved only that one, the same rule can mean
+ * other days than those of the other events. This fits the rule to the new start.
+ */
+export class FittedRule {
+  #values: Attributes = {};
+  #fitting?: Promise<void>;
+
+  /** Resolves when the record has the rule. */
+  get isReady(): Promise<void> | undefined {
+    return this.#fitting;
+  }
+
+  /** `followStart` moves the rule from the given start to that which the user has chosen meanwhile. */
+  fit(unsaved: UnsavedForm, followStart: (former: unknown) => void): void {
+    if (hasOtherDays()) this.#fitting = this.#fit(unsaved, followStart).catch(logError);
+  }
+
+  async #fit(unsaved: UnsavedForm, followStart: (former: unknown) => void): Promise<void> {
+    const { record } = unsaved;
+    const others = await app.data.createBeanCollection(record.module).fetchAsync({
+      fields: ['date_start'],
+      filter: [{ repeat_parent_id: String(record.id) }],
+      params: { skipOfflineRead: true, skipOfflineSave: true },
+      backgroundSync: true,
+    });
+    const { stored } = unsaved;
+    const { date_start: start } = stored ?? {};
+    if (!stored || !start) return;
+    const usual = findUsualStart([start, ...others.map((event) => event.get('date_start'))]);
+    this.#values = Date.parse(usual) === Date.parse(String(start)) ? {} : keepDays(stored, usual, start);
+    unsaved.fillIn(() => {
+      record.set(this.#values);
+      if (record.get('date_start') !== start) followStart(start);
+    });
+  }
+
+  /** The rule is only sent when the series moves, because the server then creates the other events again. */
+  leaveOut(changed: string[], record: Attributes, isTiming: (name: string) => boolean): string[] {
+    const others = difference(changed, Object.keys(this.#values));
+    return others.some(isTiming) || !isMatch(record, this.#values) ? changed : others;
+  }
+}
