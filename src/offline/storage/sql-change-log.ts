@@ -60,12 +60,12 @@ export class SqlChangeLog implements ChangeLog {
   isInWayOf(subject: unknown): Promise<boolean> {
     return this.#session.run(async () => {
       const rows = await this.#readFree();
-      const { model, contested, restingUploads } = this.#session;
+      const { model, contested, cramped, restingUploads } = this.#session;
       const names = JSON.stringify(subject);
       const isNamed = ({ _tx_bean_id: id, _tx_related_id: relatedId }: LogRow) =>
         names.includes(id) || (relatedId && names.includes(relatedId));
       if (rows.some(isNamed)) return true;
-      const left = new Set([...contested.keys(), ...restingUploads.list()]);
+      const left = new Set([...contested.keys(), ...cramped, ...restingUploads.list()]);
       return findNext(model, rows, left) !== undefined;
     });
   }
@@ -164,12 +164,13 @@ export class SqlChangeLog implements ChangeLog {
     if (outcome.kind === 'resting') this.#session.restingUploads.note(row);
     const sent = outcome.kind === 'accepted' ? [row] : [];
     const resolve = () => resolveChange(this.#session, row, outcome);
-    return this.#session.run(async () => {
+    const store = async () => {
       const deals = await listDeals(this.#session, { module, id }, listIds(row));
       if (sent.length) await noteNewTotals(this.#session, { module, id }, deals);
       const keepDocuments = () => keepDocumentTotals(this.#session, [module], resolve, sent);
       return keepDealTotals(this.#session, deals, keepDocuments, (deal) => getAge(deal, row, outcome));
-    });
+    };
+    return this.#session.run(() => this.#noteSpace(row, store));
   }
 
   isContested(txId: string): boolean {
@@ -249,11 +250,24 @@ export class SqlChangeLog implements ChangeLog {
     if (!next) return undefined;
     const { row } = next;
     try {
-      await takePortion(this.#session, next);
+      await this.#noteSpace(row, () => takePortion(this.#session, next));
       return row;
     } catch (error) {
       if (error !== OfflineError.OutOfSpaceError) throw error;
       return this.#takeNext(new Set([...skipped, row._tx_uid]));
+    }
+  }
+
+  /** Other changes don't wait for one that the full device holds up. */
+  async #noteSpace<Result>({ _tx_uid: txId }: LogRow, store: () => Promise<Result>): Promise<Result> {
+    const { cramped } = this.#session;
+    try {
+      const result = await store();
+      cramped.delete(txId);
+      return result;
+    } catch (error) {
+      if (error === OfflineError.OutOfSpaceError) cramped.add(txId);
+      throw error;
     }
   }
 

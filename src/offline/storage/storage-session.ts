@@ -42,6 +42,8 @@ export class StorageSession {
   /** Log rows that wait for the user's decision about a conflict, by their id, with the server's version of the record. */
   readonly contested = new Map<string, NewerRecord>();
   readonly restingUploads = new RestingUploads();
+  /** Log rows that can't go on until the full device has space for what comes next, such as the server's answer. */
+  readonly cramped = new Set<string>();
   /** Log rows of this run of the app that were never sent. Of all others, a full device may have failed to note that they were. */
   readonly unsent = new Set<string>();
   readonly log = new KeptLog((statements) => this.read(statements));

@@ -156,6 +156,19 @@ test('a full device sends each change once, and says that it is full, not that t
   expect([await listWaiting(), listSent().length]).toEqual([[], ids.length]);
 });
 
+test('on a full device, new changes do not wait for those whose answers it cannot store', async () => {
+  await rename('a1', 'Mill');
+  await server.act('PUT Accounts/a1', { description: 'flour '.repeat(10_000) });
+  phone.setFull(true);
+  await sync();
+  app.api.records('update', 'Accounts', { id: 'a2', name: 'Bakery' }, {}, {});
+  await settle();
+  expect(map(listSent(), 'path')).toEqual(['Accounts/a1', 'Accounts/a2']);
+  phone.setFull(false);
+  await sync();
+  expect(await listWaiting()).toEqual([]);
+});
+
 test('a full device sends other changes before a new series that has to take over corrections first', async () => {
   const { changes } = phone.layers.storage;
   const times = { date_start: '2026-03-04T10:00:00Z', date_end: '2026-03-04T11:00:00Z' };
