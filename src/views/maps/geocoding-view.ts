@@ -211,6 +211,12 @@ export class GeocodingView extends StaticView {
     // The user means the place that they have just searched for. If there is none, they have been told.
     if (this.#search.isRunning && !(await coverWhile(Promise.resolve(this.#isFound)))) return;
     const position = this.#map?.pinPosition;
+    const typed = String(this.$('.map__search-query').val() ?? '').trim();
+    if (!position && typed) {
+      // The user has typed an address, and has yet to see where it is.
+      this.submitSearch(typed);
+      return;
+    }
     const isSaved = !position || !this.#pin || (await this.#savePosition(this.#pin.record, position));
     if (this.disposed) return;
     // Somebody else has given the record another place since the user agreed to change the former one.
