@@ -365,6 +365,9 @@ export class FormSaver {
     // The user has already been told why the device can't store this. The form keeps what was entered.
     if (error instanceof OfflineError) return;
     if (!(error instanceof HttpError)) throw error;
+    // The server may have carried this out. If the user leaves the form now, the record's screen asks the server.
+    const { id } = this.#unsaved.record;
+    if (!error.isRefusal) app.controller.layoutManager.invalidateLayouts({ detail: { modelIds: [id] } });
     // The error service reports all other errors to the user.
     if (error.isFileUploadError) this.#onUploadError(error);
     else if (error.status === 422 || isExplained(error, this.#unsaved.record))

@@ -284,27 +284,46 @@ test.each(Object.entries(screens))(
   60_000,
 );
 
+function choosePicture(form: EditView, name: string): void {
+  const file = { fieldName: 'picture', fileData: { name, binary: new Blob([name]) } };
+  form._onFileFieldChange({ name: 'picture', type: 'image' }, file, 'prepared');
+}
+
 test.each(['another picture', 'none'])(
   'the answer to the upload of a picture is lost: the user then chooses %s, and is not asked about a colleague',
   async (choice) => {
     await start();
     const { form } = await openForm('Contacts/contact-1/edit');
-    const field = { name: 'picture', type: 'image' };
-    const choose = (name: string) => {
-      const file = { fieldName: 'picture', fileData: { name, binary: new Blob([name]) } };
-      form._onFileFieldChange(field, file, 'prepared');
-    };
-    choose('first.png');
+    choosePicture(form, 'first.png');
     network.failWrite('answer lost');
     await form.save();
-    if (choice === 'none') form._onFileFieldClear(field);
-    else choose('second.png');
+    if (choice === 'none') form._onFileFieldClear({ name: 'picture', type: 'image' });
+    else choosePicture(form, 'second.png');
     expect(await form.save()).toEqual({ result: 'saved' });
     expect(showConfirm).not.toHaveBeenCalled();
     const { picture } = await read('Contacts/contact-1/file');
     expect(membersOf(picture).name).toBe(choice === 'none' ? undefined : 'second.png');
   },
 );
+
+test('a user who leaves the form after the answer to an upload was lost sees the picture that the server has', async () => {
+  await start();
+  const path = 'Contacts/contact-1';
+  app.controller.navigate(path);
+  const getPicture = () => {
+    const layout = app.controller.layoutManager.getRecordLayout();
+    return layout?.options.baseType === 'detail' && layout.model?.get('picture');
+  };
+  await expect.poll(getPicture).toBeTruthy();
+  const { form } = await openForm(`${path}/edit`);
+  choosePicture(form, 'new.png');
+  network.failWrite('answer lost');
+  await form.save();
+  form.discardChanges();
+  app.controller.goBack();
+  const { picture } = await read(path);
+  await expect.poll(getPicture).toBe(picture);
+});
 
 const lineItemForms = {
   Quotes: {
