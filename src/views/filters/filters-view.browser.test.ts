@@ -232,6 +232,8 @@ test('lets users create filters if an editor is available', async () => {
   expect(document.querySelector('.filter-create')).toBeNull();
   app.componentRegistry.registerComponent({ baseType: 'filter-edit', cmp: FiltersView });
   app.controller.loadScreen = vi.fn();
+  Object.assign(app.controller, { layoutManager: { getOpenings: () => [] } });
+  Object.assign(app.navigation.history, { getData: () => undefined });
   open();
   press('All');
   press('LBL_FILTER_CREATE_NEW');
