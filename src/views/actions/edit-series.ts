@@ -1,3 +1,5 @@
+import { logError } from '../../app/logger';
+import { isOnline } from '../../app/utils/connection';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
@@ -33,11 +35,26 @@ export async function openSeries(module: string, series: OpenedSeries, formerPla
   if (!view) return;
   const { modelId, laterEventId } = series;
   const model = app.data.createBean(module, { id: modelId });
-  if (laterEventId) model.setOption({ endpoint: readFirst(model, laterEventId), isServerFirst: true });
+  if (laterEventId) findFirst(model, laterEventId);
   const context = new Context({ ...series, module, model, isParentRecurrence: true }).prepare();
   const title = app.lang.get('LBL_EDIT_ALL_RECURRENCES');
   const headerConfig = { title, save: true, cancel: true, mainMenu: false };
   openOnTop({ module, series }, { view, baseType: 'edit', module, context, headerConfig }, formerPlace);
+}
+
+/** Lets a record load the first event of a series, which may be another one by then. */
+export function findFirst(record: TarvoBean, laterEventId: string): void {
+  record.setOption({ endpoint: readFirst(record, laterEventId), isServerFirst: true });
+}
+
+/** Loads later events of a series, with their starts. Returns none if the server can't be reached. */
+export async function readLaterEvents({ module, id }: TarvoBean): Promise<TarvoBean[]> {
+  if (!isOnline()) return [];
+  const events = app.data.createBeanCollection(module);
+  const filter = [{ repeat_parent_id: String(id) }];
+  const params = { skipOfflineRead: true, skipOfflineSave: true };
+  await events.fetchAsync({ fields: ['date_start'], filter, params, backgroundSync: true }).catch(logError);
+  return events.models;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { forbidOtherEvents } from '../../app/screens/record-events';
+import { forbidOtherEvents, type OfflineChange } from '../../app/screens/record-events';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
 import type { RequestMethod } from '../../framework/api/record-requests';
@@ -11,7 +11,9 @@ import { ADOPTED } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { askAboutSeries, isInSeries, reachSeries } from '../actions/delete-record';
+import { findFirst, readLaterEvents } from '../actions/edit-series';
 import type { EditViewOptions } from '../edit/edit-view';
+import { readLatest } from '../edit/read-latest';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
@@ -44,6 +46,8 @@ export class CallsMeetingsEditView extends TasksEditView {
   readonly #rule = new MovingRule();
   /** The last save has moved a whole series. */
   #hasMoved = false;
+  /** One of the other events of the series that the form is about. */
+  #laterEventId?: string;
   readonly #fitted = new FittedRule();
 
   override initialize(options: EditViewOptions): void {
@@ -80,9 +84,18 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override _onDataSyncComplete(method?: RequestMethod, error?: unknown): void {
     super._onDataSyncComplete(method, error);
-    const isOfServer = !this.isCreate && this.#isSeries && !this.#isUnsent;
-    if (error || !isOfServer || !this.unsaved) return;
-    this.#fitted.fit(this.unsaved, (former) => this.model && this.#moveRule(this.model, former));
+    if (error || !this.#isStoredSeries || !this.unsaved) return;
+    const laterEvents = readLaterEvents(this.unsaved.record);
+    laterEvents.then((events) => {
+      this.#laterEventId = events.at(-1)?.id ?? this.#laterEventId;
+    });
+    this.#fitted.fit(this.unsaved, laterEvents, (former) => this.model && this.#moveRule(this.model, former));
+  }
+
+  /** If somebody deletes the first event, the series goes on, and the next save finds its new first event. */
+  protected override onRecordLost(change: OfflineChange): void {
+    const isGone = (change.status ?? 404) === 404;
+    if (!isGone || !this.#laterEventId) super.onRecordLost(change);
   }
 
   // Fields
@@ -209,6 +222,11 @@ export class CallsMeetingsEditView extends TasksEditView {
     return Boolean(model && !model.isNew() && this.#isWholeSeries && isInSeries(model));
   }
 
+  /** The form is about all events of a series that the server has. */
+  get #isStoredSeries(): boolean {
+    return !this.isCreate && this.#isSeries && !this.#isUnsent;
+  }
+
   override _getSavingTasks(extraFields: string[]): SaveStep[] {
     const hasMoved = this._getChangedFields().some((name) => TIMES.includes(name));
     if (hasMoved) this.#updateDuration();
@@ -222,6 +240,17 @@ export class CallsMeetingsEditView extends TasksEditView {
   #checkSeries(): SaveStop | undefined {
     const canBeSaved = !this.#isSeries || this.#isUnsent || checkConnection('save_recurrence');
     return canBeSaved ? undefined : 'offline';
+  }
+
+  /** Also goes on with another first event of the series, if somebody has deleted the former one. */
+  override async _readVersion(): Promise<Attributes | undefined> {
+    const { model } = this;
+    if (!model || !this.#laterEventId) return super._readVersion();
+    const copy = app.data.createBean(model.module, { id: model.id });
+    copy.setOption({ ...model.getOption() });
+    findFirst(copy, this.#laterEventId);
+    const first = await readLatest(copy);
+    return first && first.id !== model.id ? first : super._readVersion();
   }
 
   #updateDuration(): void {

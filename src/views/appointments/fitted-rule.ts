@@ -1,7 +1,7 @@
 import { difference, isMatch } from 'lodash-es';
 import { logError } from '../../app/logger';
-import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { UnsavedForm } from '../edit/unsaved-form';
 import { findUsualStart, hasOtherDays } from './profile-days';
 import { keepDays } from './recurrence-rule';
@@ -20,19 +20,17 @@ export class FittedRule {
   }
 
   /** `followStart` moves the rule from the given start to that which the user has chosen meanwhile. */
-  fit(unsaved: UnsavedForm, followStart: (former: unknown) => void): void {
-    if (hasOtherDays()) this.#fitting = this.#fit(unsaved, followStart).catch(logError);
+  fit(unsaved: UnsavedForm, later: Promise<TarvoBean[]>, followStart: (former: unknown) => void): void {
+    if (hasOtherDays()) this.#fitting = this.#fit(unsaved, later, followStart).catch(logError);
   }
 
-  async #fit(unsaved: UnsavedForm, followStart: (former: unknown) => void): Promise<void> {
-    const { record } = unsaved;
-    const others = await app.data.createBeanCollection(record.module).fetchAsync({
-      fields: ['date_start'],
-      filter: [{ repeat_parent_id: String(record.id) }],
-      params: { skipOfflineRead: true, skipOfflineSave: true },
-      backgroundSync: true,
-    });
-    const { stored } = unsaved;
+  async #fit(
+    unsaved: UnsavedForm,
+    later: Promise<TarvoBean[]>,
+    followStart: (former: unknown) => void,
+  ): Promise<void> {
+    const others = await later;
+    const { record, stored } = unsaved;
     const { date_start: start } = stored ?? {};
     if (!stored || !start) return;
     const usual = findUsualStart([start, ...others.map((event) => event.get('date_start'))]);
