@@ -3,7 +3,7 @@ import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
 import { callRecordListeners } from '../call-listeners';
 import type { BeanLink } from './bean';
-import { Collection, Model, type RecordSource, type SetOptions } from './model';
+import { type Attributes, Collection, Model, type RecordSource, type SetOptions } from './model';
 import { hasMoreRecords, moveUp, type Offset } from './offsets';
 import type { PluginEntry } from './plugin-manager';
 import { type CountOptions, fetchTotal, hasAtLeast, type ProbeOptions } from './record-count';
@@ -151,16 +151,19 @@ export class BeanCollection extends Collection<TarvoBean> {
   override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
     this.resetDelta();
     if (!options?.keepsRecords) return super.reset(records ?? [], options);
-    const kept = [records ?? []].flat().map((source) => {
+    // Only the answer to a request is parsed, and it is plain data.
+    const found = options.parse ? this.parse(records as Attributes[], options) : [records ?? []].flat();
+    const kept = found.map((source) => {
+      const present = this._prepareModel(source, options);
       const record = this.get(source.id);
-      if (!record) return source;
-      const { attributes, searchInfo } = this._prepareModel(source, options);
+      if (!record) return present;
+      const { attributes, searchInfo } = present;
       record.setSyncedAttributes(attributes);
       // A form may have given the record more values than lists have. Others may have changed them since.
       record.set(omit(record.attributes, Object.keys(attributes)), { unset: true, silent: true });
       return Object.assign(record.set(attributes, { silent: true }), { searchInfo });
     });
-    return super.reset(kept, options);
+    return super.reset(kept, { ...options, parse: false });
   }
 
   /**
