@@ -42,6 +42,18 @@ async function expectOnePlan(address: string): Promise<void> {
   await expect.poll(readFiles, { timeout: 30_000 }).toEqual([expect.stringMatching(/^plan.*txt$/)]);
 }
 
+/** Chooses a photo on the card of a person, which saves it at once. */
+async function choosePhoto(page: Page): Promise<void> {
+  await page.locator('.bizcard__avatar input').setInputFiles(photo);
+  await page.getByRole('button', { name: 'Small size' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+}
+
+/** The width of the photo on the card, which is 400 for the chosen one. */
+function getPhotoWidth(page: Page): Promise<number> {
+  return page.locator('.bizcard__avatar img').evaluate((image: HTMLImageElement) => image.naturalWidth);
+}
+
 describe('without offline mode, which would store the file', () => {
   journey.override({ server: { offline: false } });
 
@@ -70,6 +82,29 @@ describe('without offline mode, which would store the file', () => {
     const { body } = await colleague.send('GET Documents', { query: { max_num: 50 } });
     const names = body.records.map(({ name }: { name: string }) => name);
     expect(names.filter((name: string) => name === 'Plan of the shop')).toHaveLength(1);
+  });
+
+  journey('a new photo of a contact can be sent again until the server takes it', async ({ app, page }) => {
+    await page.goto('/#Contacts/contact-1');
+    await enter(page, 'max');
+    const path = 'Contacts/*/file/picture';
+    await app.fail({ method: 'POST', path, status: 503, times: 1 });
+    await choosePhoto(page);
+    await page.getByText('The server is busy.').waitFor();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await expect.poll(() => getPhotoWidth(page)).not.toBe(400);
+
+    await app.fail({ method: 'POST', path, status: 500, times: 1 });
+    await app.fail({ method: 'POST', path, drop: 'before' });
+    await choosePhoto(page);
+    await page.getByText('Internal error (500).').waitFor();
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByText("Can't reach the server.").waitFor();
+    await app.recover();
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByText('Uploaded').waitFor();
+    await page.reload();
+    await expect.poll(() => getPhotoWidth(page)).toBe(400);
   });
 
   journey('a new document returns with its file after the app was closed', async ({ app, page }) => {
@@ -128,6 +163,22 @@ journey('a form on a full phone keeps its file until there is space for it', asy
   await app.recover();
   await page.context().setOffline(false);
   await expectOnePlan(app.address);
+});
+
+journey('a photo of a contact stays until the server or the phone has taken it', async ({ app, page }) => {
+  await startBusySync(page);
+  await page.goto('/#Contacts/contact-1');
+  await app.fail({ method: 'POST', path: 'Contacts/*/file/picture', status: 500, times: 1 });
+  await choosePhoto(page);
+  await page.getByText('Internal error (500).').waitFor();
+  const freeSpace = await fillPhone(page);
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByText('Free up some space and try again').waitFor();
+  await freeSpace();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByText('File is stored on local storage').waitFor();
+  await expect.poll(() => getPhotoWidth(page)).toBe(400);
 });
 
 /** Replaces the file of the price list while the server can't take it. */
@@ -203,10 +254,7 @@ journey('a user corrects the address of a contact and adds a photo', async ({ pa
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('tabpanel').getByText('Porto').waitFor();
 
-  await page.locator('.bizcard__avatar input').setInputFiles(photo);
-  await page.getByRole('button', { name: 'Small size' }).click();
-  await page.getByRole('button', { name: 'Save' }).click();
+  await choosePhoto(page);
   await page.getByText('Uploaded').waitFor();
-  const picture = page.locator('.bizcard__avatar img');
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(400);
+  await expect.poll(() => getPhotoWidth(page)).toBe(400);
 });

@@ -1,5 +1,6 @@
 import { uniqueId } from 'lodash-es';
 import { logError } from '../../app/logger';
+import { askToTryAgain } from '../../app/utils/ask-to-try-again';
 import { app } from '../../framework/app';
 import { MissingFileError } from '../../framework/utils/app-files';
 
@@ -42,15 +43,11 @@ export async function loadPatiently<Result>(load: () => Promise<Result>): Promis
 }
 
 async function askToRepeat(error: unknown): Promise<boolean> {
-  const title = app.lang.get('ERR_GENERIC_TITLE');
   const isMissing = error instanceof MissingFileError;
   const message = app.lang.get(isMissing ? error.message : 'ERROR_LOAD_SCREEN');
   if (isMissing && error.needsNewPage) {
-    await app.dialogs.showAlert(message, { title });
+    await app.dialogs.showAlert(message, { title: app.lang.get('ERR_GENERIC_TITLE') });
     return false;
   }
-  return app.dialogs.showConfirm(message, {
-    title,
-    buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_TRY_AGAIN')],
-  });
+  return askToTryAgain(message);
 }
