@@ -148,6 +148,22 @@ test('shows the file after an upload whose response was lost', async () => {
   await answerFiles([{ id: 'f', name: 'Plan.txt' }]);
   await see('Plan.txt');
   await expect.element(page.getByText('Failed to upload a file.')).toBeVisible();
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+});
+
+test('a failed upload can be repeated until the folder has the file', async () => {
+  chooseFile();
+  await tap('Upload a file');
+  await network.answer('CloudDrive/file', {}, 500);
+  await answerFiles([]);
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('Internal error (500)');
+  await tap('Try again');
+  await (await network.next('CloudDrive/file')).fail('error');
+  await (await network.next('list/files')).fail('error');
+  await page.getByRole('dialog').getByRole('button', { name: 'Try again' }).click();
+  await answerFiles([{ id: 'f', name: 'Plan.txt' }]);
+  await see('Plan.txt');
+  expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
 test('offers the actions that extensions add for files', async () => {

@@ -1,5 +1,8 @@
+import { explainFailure } from '../../app/errors/take-failure-text';
+import { askToTryAgain } from '../../app/utils/ask-to-try-again';
 import { getUniqFileName } from '../../app/utils/files';
 import { pickFile } from '../../app/utils/pick-file';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -341,10 +344,10 @@ export class CloudDriveDashlet extends DashletView {
     };
     const [file] = await pickFile({ isSingleSelection: true, cleanUp });
     if (!file) return;
+    const name = getUniqFileName(file.name, { isCameraOnly: true });
     await tryWithNotice(
       () =>
-        this.#change(async () => {
-          const name = getUniqFileName(file.name, { isCameraOnly: true });
+        this.#addFile(name, async () => {
           const message = await showProgress('create', async () => {
             // Loading the folder finds its drive. The file chooser can't wait for that: web views only open it soon after a tap.
             await this.#loading;
@@ -354,6 +357,22 @@ export class CloudDriveDashlet extends DashletView {
         }),
       'LBL_DRIVE_FILE_UPLOAD_ERROR',
     );
+  }
+
+  /** The phone may have no other copy of a photo. So the user can send it again, unless only the answer was lost. */
+  async #addFile(name: string, upload: () => Promise<void>): Promise<void> {
+    const isThere = () => this.items.some((item) => item.name === name);
+    try {
+      await this.#change(upload);
+    } catch (error) {
+      if (!(error instanceof HttpError) || error.isRefusal || isThere()) throw error;
+      const reason = explainFailure(error);
+      const question = `${app.lang.get('LBL_DRIVE_FILE_UPLOAD_ERROR')} ${reason}`;
+      if (!reason || !(await askToTryAgain(question))) return;
+      // Without a connection, the folder couldn't show whether the file has arrived.
+      if (this.isDue && !this.disposed) await this.loadData();
+      if (!isThere()) await this.#addFile(name, upload);
+    }
   }
 
   override onDetachFromDom(): void {
