@@ -83,9 +83,13 @@ test('a series stays on its weekday in another time zone after its first event w
   const others = [13, 20].map((day) => ({ id: `m${day}`, date_start: at(day, 23) }));
   await editSeries({}, app.data.createBean('Meetings', first));
   await network.answer('Meetings/m1', first);
-  await network.answer('Meetings?', { records: others });
   const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
-  await expect.poll(() => form.model?.get('repeat_dow')).toBe('1');
+  // The user sees that a save has begun, also while the other events are still loading.
+  const early = form.save([], { skipResultHandling: true });
+  await expect.poll(() => app.alert.get('DATA_UPDATING')).toBeDefined();
+  await network.answer('Meetings?', { records: others });
+  expect((await early).result).toBe('unchanged');
+  expect(form.model?.get('repeat_dow')).toBe('1');
   expect(form.hasUnsavedChanges()).toBe(false);
   const save = async (values: object) => {
     form.model?.set(values);

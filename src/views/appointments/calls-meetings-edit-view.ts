@@ -14,7 +14,7 @@ import { askAboutSeries, isInSeries, reachSeries } from '../actions/delete-recor
 import { findFirst, readLaterEvents } from '../actions/edit-series';
 import type { EditViewOptions } from '../edit/edit-view';
 import { readLatest } from '../edit/read-latest';
-import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
+import type { SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
@@ -206,11 +206,6 @@ export class CallsMeetingsEditView extends TasksEditView {
   }
 
   // Saving
-
-  override async save(extraFields?: string[], request?: SaveRequest): Promise<SaveOutcome> {
-    await this.#fitted.isReady;
-    return super.save(extraFields, request);
-  }
 
   override _getChangedFields(): string[] {
     return this.#fitted.leaveOut(super._getChangedFields(), this.model?.attributes ?? {}, isTiming);

@@ -1,5 +1,5 @@
 import { difference, isMatch } from 'lodash-es';
-import { logError } from '../../app/logger';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { UnsavedForm } from '../edit/unsaved-form';
@@ -12,24 +12,19 @@ import { keepDays } from './recurrence-rule';
  */
 export class FittedRule {
   #values: Attributes = {};
-  #fitting?: Promise<void>;
 
-  /** Resolves when the record has the rule. */
-  get isReady(): Promise<void> | undefined {
-    return this.#fitting;
-  }
-
-  /** `followStart` moves the rule from the given start to that which the user has chosen meanwhile. */
+  /**
+   * `followStart` moves the rule from the given start to that which the user has chosen meanwhile. A save waits until the record
+   * has the rule.
+   */
   fit(unsaved: UnsavedForm, later: Promise<TarvoBean[]>, followStart: (former: unknown) => void): void {
-    if (hasOtherDays()) this.#fitting = this.#fit(unsaved, later, followStart).catch(logError);
+    if (!hasOtherDays()) return;
+    ServerAnswers.of(unsaved.record).wait('series', later, (others) =>
+      this.#fit(unsaved, others, followStart),
+    );
   }
 
-  async #fit(
-    unsaved: UnsavedForm,
-    later: Promise<TarvoBean[]>,
-    followStart: (former: unknown) => void,
-  ): Promise<void> {
-    const others = await later;
+  #fit(unsaved: UnsavedForm, others: TarvoBean[], followStart: (former: unknown) => void): void {
     const { record, stored } = unsaved;
     const { date_start: start } = stored ?? {};
     if (!stored || !start) return;
