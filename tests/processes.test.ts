@@ -7,6 +7,8 @@ journey(
   async ({ app, page }) => {
     const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
     await enter(page, 'sally');
+    await page.goto('/#Cases/case-1');
+    await page.getByRole('heading', { name: 'Display fridge is noisy' }).waitFor();
     await tap('Main menu');
     await page.getByRole('link', { name: 'My day' }).click();
     await tap('Processes');
@@ -25,5 +27,9 @@ journey(
     await getTitle(page, 'Processes').waitFor();
     const sally = await signInAt(app.address, 'sally');
     expect((await sally.send('GET Cases/case-1')).body.name).toBe('Display fridge is quiet');
+
+    await page.context().setOffline(true);
+    await page.goto('/#Cases/case-1');
+    await page.getByRole('heading', { name: 'Display fridge is quiet' }).waitFor();
   },
 );

@@ -175,6 +175,7 @@ export async function runAction(
         app.api.call('update', url, body, callbacks, { ...apiOptions, ignoresAnswer: true }),
     });
     unconfirmed.take(...getPlace(processCase));
+    if (action.name !== 'Claim') updateDevice(processCase);
   } catch (error) {
     const mayBeDone = error instanceof HttpError && (error.isConflict || isUnclear(error));
     if (mayBeDone) unconfirmed.keep(...getPlace(processCase), action);
@@ -193,6 +194,14 @@ function invalidateRecord({ module, recordId: modelId }: ProcessCase): void {
     list: { modules: [module, 'Recents', 'Search'] },
     detail: [{ module, modelId }],
   });
+}
+
+/**
+ * Without a connection, the user would otherwise see the record as it was before the decision, and edit that. They don't wait for
+ * this, and needn't know if it fails.
+ */
+function updateDevice({ module, recordId: id }: ProcessCase): void {
+  if (app.offlineEnabled) app.api.records('read', module, { id }, { skipOfflineRead: true }, { error() {} });
 }
 
 /** Reloads processes, their list and their dashlet when they are next shown. */
