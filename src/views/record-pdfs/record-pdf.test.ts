@@ -3,16 +3,20 @@ import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { mailPdf } from './record-pdf';
 
+/** Whether the user is still on the screen of the record. */
+const isOnShow = vi.fn(() => true);
+const controller = { layoutManager: { watchShown: () => isOnShow } };
+
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-test('waits for a PDF that arrives slowly, but uncovers the screen when the server falls silent', async () => {
+test('waits for a PDF that arrives slowly, unless the user leaves, but uncovers the screen when the server falls silent', async () => {
   startApp();
   const overlayManager = { show: vi.fn(), hide: vi.fn() };
   const emailParticipants = { sendEmailAction: vi.fn() };
-  Object.assign(app, { overlayManager, emailParticipants });
+  Object.assign(app, { controller, overlayManager, emailParticipants });
   app.api.renewExpiredTokens = async () => {};
   let server: ReadableStreamDefaultController | undefined;
   vi.stubGlobal('fetch', async (_url: string, { signal }: RequestInit) => {
@@ -38,10 +42,16 @@ test('waits for a PDF that arrives slowly, but uncovers the screen when the serv
   await slow.mailing;
   expect(emailParticipants.sendEmailAction).toHaveBeenCalledOnce();
 
+  const late = await mail(1);
+  isOnShow.mockReturnValueOnce(false);
+  server?.close();
+  await late.mailing;
+  expect(emailParticipants.sendEmailAction).toHaveBeenCalledOnce();
+
   const silent = await mail(1);
   await vi.advanceTimersByTimeAsync(40_000);
   await silent.mailing;
-  expect(overlayManager.hide).toHaveBeenCalledTimes(2);
+  expect(overlayManager.hide).toHaveBeenCalledTimes(3);
   expect(emailParticipants.sendEmailAction).toHaveBeenCalledOnce();
 });
 
@@ -53,6 +63,7 @@ test.each([
   const network = startApp();
   const [sendEmailAction, show] = [vi.fn(), vi.fn()];
   Object.assign(app, {
+    controller,
     alert: { show, dismiss: vi.fn() },
     overlayManager: { show: vi.fn(), hide: vi.fn() },
     emailParticipants: { sendEmailAction },

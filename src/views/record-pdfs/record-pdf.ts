@@ -32,6 +32,7 @@ export async function downloadPdf(record: TarvoBean, templateId: string): Promis
 
 /** Opens an email to the company that the record bills, with the record's PDF attached. */
 export async function mailPdf(record: TarvoBean, templateId: string): Promise<void> {
+  const isOnShow = app.controller.layoutManager.watchShown();
   if (!(await checkSent([record]))) return;
   app.overlayManager.show(COVER);
   app.alert.show(COVER, { level: 'load', messages: app.lang.get('LBL_LOADING'), closeable: false });
@@ -40,7 +41,7 @@ export async function mailPdf(record: TarvoBean, templateId: string): Promise<vo
       readBilledAccount(record),
       fetchPdf(() => getAddress(record, templateId)),
     ]);
-    if (!blob) return;
+    if (!blob || !isOnShow()) return;
     const attachment = { isImage: false, _link: 'attachments', name: blob.name, blob };
     app.emailParticipants.sendEmailAction(record, {
       recipients: { to_collection: recipients },
