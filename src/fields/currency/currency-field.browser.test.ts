@@ -42,12 +42,12 @@ it.each<[what: string, definition: object, rights: AccessRights, values: object,
     'a total that waits for the server',
     { required: true },
     {},
-    { _is_whole: 1 },
+    { _is_whole: 0 },
     'LBL_MOBILE_NOT_CALCULATED',
   ],
   ['the same where line items lock it', {}, { write: 'no' }, { _is_whole: 0 }, 'LBL_MOBILE_NOT_CALCULATED'],
   ['an amount that can be empty', {}, {}, { _is_whole: 0 }, ''],
-  ['an empty total of the server', { required: true }, {}, {}, ''],
+  ['an empty total of the server', { required: true }, {}, { _is_whole: 1 }, ''],
 ])('a record shows %s', (_what, definition, rights, values, text) => {
   app.user.getAcls = () => ({ Accounts: { fields: { amount: rights } } });
   const stored = { id: 'a1', date_modified: 'monday', amount: null, ...values };

@@ -78,7 +78,8 @@ export function isSetByServer(record: Bean, name: string): boolean {
  * the user may enter can also be empty.
  */
 export function isAwaited(record: Bean, name: string): boolean {
-  if (!('_is_whole' in record.attributes) || !record.getFieldDefinition(name)?.calculated) return false;
+  // In a record that the server has sent, an empty result is final, such as one of a formula that divides by an empty field.
+  if (record.get('_is_whole') !== 0 || !record.getFieldDefinition(name)?.calculated) return false;
   const canBeEmpty = isKnown(record, name) || app.acl.hasAccessToModel('edit', record, name);
   return isLeftOut(record, name) || !canBeEmpty;
 }
