@@ -78,8 +78,10 @@ export function isSetByServer(record: Bean, name: string): boolean {
  * the user may enter can also be empty.
  */
 export function isAwaited(record: Bean, name: string): boolean {
-  // In a record that the server has sent, an empty result is final, such as one of a formula that divides by an empty field.
-  if (record.get('_is_whole') !== 0 || !record.getFieldDefinition(name)?.calculated) return false;
+  // Without a change on the device, an empty result in a whole record is final, such as that of a division by an empty field.
+  const { _is_whole: whole, _client_date_modified: changedOn } = record.attributes;
+  const isFinal = whole !== 0 && !changedOn;
+  if (isFinal || !record.getFieldDefinition(name)?.calculated) return false;
   const canBeEmpty = isKnown(record, name) || app.acl.hasAccessToModel('edit', record, name);
   return isLeftOut(record, name) || !canBeEmpty;
 }
