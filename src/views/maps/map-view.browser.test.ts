@@ -122,8 +122,9 @@ test.each([
     await expect.poll(() => failures.length).toBe(1);
     if (isLeft) app.controller.disposeDynamic();
     failures.pop()?.(new Error('Not found'));
-    await new Promise((resolve) => setTimeout(resolve));
-    expect(document.querySelectorAll('#alerts > *').length > 0).toBe(!isLeft);
+    const hasAlert = () => document.querySelector('#alerts > *') !== null;
+    if (isLeft) await new Promise((resolve) => setTimeout(resolve));
+    await expect.poll(hasAlert).toBe(!isLeft);
     app.alert.dismissAll();
     if (!isLeft) app.controller.disposeDynamic();
   }
