@@ -121,11 +121,11 @@ test.each([
     app.controller.loadScreen({ view: MapView, context, data: { provider, isRoute, pins }, isDynamic: true });
     await expect.poll(() => failures.length).toBe(1);
     if (isLeft) app.controller.disposeDynamic();
-    failures.pop()?.(new Error('Not found'));
-    const hasAlert = () => document.querySelector('#alerts > *') !== null;
-    if (isLeft) await new Promise((resolve) => setTimeout(resolve));
-    await expect.poll(hasAlert).toBe(!isLeft);
+    // Others can come from what was open before.
     app.alert.dismissAll();
+    failures.pop()?.(new Error('Not found'));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(document.querySelectorAll('#alerts > *').length > 0).toBe(!isLeft);
     if (!isLeft) app.controller.disposeDynamic();
   }
 });
