@@ -42,7 +42,8 @@ test.each<[what: string, use: (network: FakeNetwork) => Promise<unknown>]>([
     };
     const storage = { log, records: { read: async () => ({ name: 'Ovens' }) } };
     const overlayManager = { show() {}, hide() {} };
-    Object.assign(app, { network: { type: 'wifi' }, offline: { storage }, overlayManager });
+    const controller = { layoutManager: { watchShown: () => () => true } };
+    Object.assign(app, { controller, network: { type: 'wifi' }, offline: { storage }, overlayManager });
     await use(network);
     expect(vi.mocked(app.alert.show).mock.lastCall?.[1]?.messages).toContain('“Ovens”');
     expect(network.sent).toEqual([]);
