@@ -49,6 +49,11 @@ journey('a report keeps the conditions and columns that the user has chosen', as
     await page.evaluate(() => document.dispatchEvent(new Event('pause')));
     await restart(page, '/');
   };
+  const setNetwork = (network: string) =>
+    page.evaluate((value) => {
+      localStorage.setItem('phone:network', value);
+      window.dispatchEvent(new Event('phonesettingchange'));
+    }, network);
   const columns = () => getDashlet(page).locator('.data-table__th').allInnerTexts();
   const count = () => getDashlet(page).locator('.report-table__footer strong').innerText();
   const openTable = () => getDashlet(page).getByRole('button', { name: 'Table' }).click();
@@ -61,6 +66,10 @@ journey('a report keeps the conditions and columns that the user has chosen', as
 
   await report.getByRole('button', { name: 'Conditions' }).click();
   await page.getByRole('button', { name: ': First contact' }).click();
+  await setNetwork('none');
+  await interrupt();
+  await page.getByRole('button', { name: 'Apply' }).waitFor();
+  await setNetwork('wifi');
   await interrupt();
   await page.getByRole('button', { name: 'Apply' }).click();
   await openTable();

@@ -38,9 +38,7 @@ declare module '../../views/drafts/openings' {
   }
 }
 
-interface EnteredConditions extends Pick<RuntimeFiltersData, 'conditions' | 'entered'> {
-  dashletId: string;
-}
+type EnteredConditions = Omit<RuntimeFiltersData, 'isReadOnly' | 'areChoicesMissing' | 'onApply'>;
 
 /** A button in the toolbar of a report. */
 interface ReportAction extends DashletAction {
@@ -191,27 +189,27 @@ export class ReportDashlet extends DashletView {
     this.#table?.updateTableSettings(change);
   }
 
-  /** The screen returns with what the user had entered, unless the report has other conditions now. */
+  /**
+   * The screen returns with what the user had entered, unless the report has other conditions now. It needs no server until they
+   * apply them.
+   */
   async showFilters(former?: EnteredConditions): Promise<void> {
-    if (!checkConnection()) return;
+    if (!former && !checkConnection()) return;
     const isOnShow = app.controller.layoutManager.watchShown();
     await this.source.load();
     const view = await app.areas.loadViewForUser('runtime-filters');
     if (!view || !isOnShow()) return;
-    const { runtimeOperators: operators, users } = this.source.definition ?? {};
+    const { runtimeOperators: operators = former?.operators, users = former?.users } =
+      this.source.definition ?? {};
     const conditions = this.source.describeConditions();
     const isSame = isEqual(listFields(conditions), listFields(former?.conditions));
-    const reportConditions = {
-      dashletId: this.meta.id,
-      conditions,
-      entered: isSame ? former?.entered : undefined,
-    };
+    const entered = isSame ? former?.entered : undefined;
+    const reportConditions = { dashletId: this.meta.id, conditions, operators, users, entered };
+    const areChoicesMissing = !entered && !this.source.canKeepChoices;
     const data = {
       ...reportConditions,
-      operators,
-      users,
-      isReadOnly: !this.source.canKeepChoices || !isRestSince(VERSION_WITH_CHANGES),
-      areChoicesMissing: !this.source.canKeepChoices,
+      isReadOnly: areChoicesMissing || !isRestSince(VERSION_WITH_CHANGES),
+      areChoicesMissing,
       onApply: (changes) => this.#applyFilters(changes),
     } satisfies RuntimeFiltersData;
     openOnTop(
@@ -223,6 +221,8 @@ export class ReportDashlet extends DashletView {
   async #applyFilters(changes: ConditionChange[]): Promise<boolean> {
     if (!checkConnection()) return false;
     try {
+      // Another device may have changed the report's state since.
+      await this.source.load();
       await this.source.changeConditions(changes);
     } catch (error) {
       // The request has shown why it failed.

@@ -23,3 +23,18 @@ test('keeps the filters that the user changed when an older response arrives lat
   await loading;
   expect(report.describeConditions()).toMatchObject([{ value: 'Closed' }]);
 });
+
+test('loads what was missing while the phone had no connection, or when a request failed', async () => {
+  const network = startApp();
+  const report = new ReportSource({ reportId: 'r1' });
+  Object.assign(app, { network: { type: 'none' } });
+  await report.load();
+  Object.assign(app, { network: { type: 'wifi' } });
+  const loading = report.load();
+  await network.last('filter').answer({}, 503);
+  await loading;
+  const repeated = report.load();
+  await network.last('filter').answer({ users: { max: 'Max' } });
+  await repeated;
+  expect(report.definition).toEqual({ users: { max: 'Max' } });
+});

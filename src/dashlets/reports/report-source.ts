@@ -72,10 +72,11 @@ export class ReportSource {
     return String(this.#settings.reportId ?? '');
   }
 
-  /** Loads the definition and filters of the report, once until the next `reset`. */
-  load(): Promise<void> {
+  /** Loads the definition and filters of the report, once until the next `reset`. What couldn't be loaded is still to come. */
+  async load(): Promise<void> {
+    if (!isOnline()) return;
     this.#loading ??= this.#load();
-    return this.#loading;
+    await this.#loading;
   }
 
   reset(): void {
@@ -84,7 +85,6 @@ export class ReportSource {
 
   /** Ignores failed requests. The filters that are already known then stay in use. */
   async #load(): Promise<void> {
-    if (!isOnline()) return;
     const fetchStates = async () => {
       const changesBefore = this.#changeCount;
       const states = await lastState.fetch(PLATFORM);
@@ -95,9 +95,13 @@ export class ReportSource {
       const url = app.api.buildURL('Reports', 'filter', { id: this.id });
       this.definition = membersOf(await app.data.syncAsync({ loader: { method: 'read', url } }));
     };
+    const goOnAfter = (text: string) => (error: unknown) => {
+      logError(text, error);
+      this.reset();
+    };
     await Promise.all([
-      this.hasRuntimeFilters && fetchStates().catch((error) => logError('Failed to fetch last_state', error)),
-      fetchDefinition().catch((error) => logError('Failed to fetch filters definitions', error)),
+      this.hasRuntimeFilters && fetchStates().catch(goOnAfter('Failed to fetch last_state')),
+      fetchDefinition().catch(goOnAfter('Failed to fetch filters definitions')),
     ]);
   }
 

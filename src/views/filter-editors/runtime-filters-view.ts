@@ -100,8 +100,8 @@ export class RuntimeFiltersEditView extends StaticView {
     this,
     () => Boolean(this.data.entered) || !isEqual(this.#entered, this.#before),
     () => {
-      const { dashletId, conditions } = this.data;
-      return { reportConditions: { dashletId, conditions, entered: this.#entered } };
+      const { dashletId, conditions, operators, users } = this.data;
+      return { reportConditions: { dashletId, conditions, operators, users, entered: this.#entered } };
     },
     { isAsked: false },
   );
