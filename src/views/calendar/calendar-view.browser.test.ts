@@ -541,12 +541,18 @@ test('shows activities as the user has left them, until the server has that or t
   refresh();
   await expect.poll(getNames).toEqual(['new', 'moved', 'deleted', 'other']);
 
-  // The user opens a record that a colleague has moved, and one that is gone.
+  // The user opens a record that a colleague has moved, one that is gone, and one that only others may see now.
   stored.set('other', { id: 'other', date_start: today.hour(7).toISOString() });
   app.events.trigger('offline:data:updated', { action: 'update', module: 'Calls', id: 'other' });
   app.events.trigger('offline:data:updated', { action: 'delete', module: 'Calls', id: 'moved', status: 404 });
+  app.events.trigger('offline:data:updated', {
+    action: 'delete',
+    module: 'Calls',
+    id: 'deleted',
+    status: 403,
+  });
   refresh();
-  await expect.poll(getNames).toEqual(['other', 'new', 'deleted']);
+  await expect.poll(getNames).toEqual(['other', 'new']);
 });
 
 test('an activity that changes in a list keeps the times that the list does not know', async () => {

@@ -51,8 +51,6 @@ interface PeriodOptions {
 /** The first API version with calendars. */
 const WITH_CALENDARS = '11_14';
 
-const GONE = 404;
-
 /** Provides the data for all calendar screens, independent of the server's version. */
 export class CalendarDataProvider {
   /** The modules that this user can see in the calendar ... */
@@ -85,8 +83,8 @@ export class CalendarDataProvider {
       else this.#follow(this.#keepStored(module, id, action === SyncActions.DELETE));
     });
     // The user may just have seen in the record that a colleague has moved it.
-    app.events.on('offline:data:updated', ({ module, id, status }) => {
-      if (module && id) this.#follow(this.#keepStored(module, id, status === GONE));
+    app.events.on('offline:data:updated', ({ module, id, action }) => {
+      if (module && id) this.#follow(this.#keepStored(module, id, action === 'delete'));
     });
     app.events.on('network:changed', () => this.#loadChosen());
   }
@@ -236,8 +234,9 @@ export class CalendarDataProvider {
   }
 
   #follow(change: Promise<void>): void {
+    const former = this.#keeping;
     const kept = change.catch((error) => logError('A change was not kept', error));
-    this.#keeping = Promise.all([this.#keeping, kept]);
+    this.#keeping = kept.then(() => former);
   }
 
   /** Takes over what the device has of a record since the server has answered. */
