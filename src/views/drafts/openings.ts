@@ -20,6 +20,8 @@ export interface Opening extends OpenedForm {
   post?: OpenedPost;
   comment?: OpenedComment;
   filter?: Partial<SavedFilter>;
+  /** The list for which the user was editing the filter. */
+  listName?: string;
   /** What the user had entered in the filter's editor. */
   edited?: EditedFilter;
   listSettings?: ListSettingsData & { view?: string };
@@ -29,14 +31,14 @@ export interface Opening extends OpenedForm {
 
 /** Opens a screen again that the app has closed. Each area knows how its own screens return. */
 export async function openStored(opening: Opening, place: number): Promise<unknown> {
-  const { module, series, conversion, post, comment, filter, edited, ...others } = opening;
-  const { listSettings, calendarSettings, pin, reportColumns, reportConditions, ...form } = others;
+  const { module, series, conversion, post, comment, filter, listSettings, ...others } = opening;
+  const { calendarSettings, pin, reportColumns, reportConditions, ...form } = others;
   if (series) return openSeries(module, series, place);
   if (conversion)
     return (await app.areas.load('leadConversion')).continueConversion(conversion, module, place);
   if (post) return (await app.areas.load('posts')).continuePost(post);
   if (comment) return continueComment(module, comment);
-  if (filter) return (await app.areas.load('filterEditors')).continueFilter(module, filter, edited);
+  if (filter) return (await app.areas.load('filterEditors')).continueFilter(opening);
   if (listSettings) return openListSettings(module, listSettings.view, listSettings.arranged);
   if (calendarSettings) return (await app.areas.load('calendar')).continueSettings(calendarSettings);
   if (pin) return (await app.areas.load('maps')).continuePin(pin);

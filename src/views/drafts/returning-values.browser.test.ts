@@ -340,6 +340,24 @@ test('the conditions of a filter return from below another filter, for the recor
   await expect.poll(readDevice).toBe('[[]]');
 });
 
+test('a filter for the records to choose from does not return for the list beside them', async () => {
+  Object.assign(app, { isTablet: true });
+  app.controller.navigate('Contacts');
+  app.controller.navigate('Contacts/contact-1/edit');
+  await tap('Reports to');
+  await page
+    .getByRole('button', { name: /^Filter:/ })
+    .last()
+    .click();
+  await tap('Build Filter');
+  await page.getByLabelText('Field').selectOptions('First name');
+  await page.getByLabelText('Operator').selectOptions('is');
+  await page.getByLabelText('Value').fill('Porto');
+  await pause();
+  await restart();
+  await expect.poll(() => pause().then(readDevice)).toBe('[[]]');
+});
+
 const emailApp = page.getByLabelText('Email App');
 const weekStart = page.getByLabelText('Week start day');
 const mentions = page.getByRole('switch').last();

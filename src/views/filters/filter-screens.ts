@@ -14,6 +14,8 @@ export interface FilterEditorData {
   /** A new filter only has a name. */
   filter: Partial<SavedFilter>;
   module: string;
+  /** The `listName` of the bar that has opened the editor. */
+  listName?: string;
   /** Creates a name that no other filter has. */
   getDefaultFilterName: (base?: string) => { name: string };
   /** What the user had entered when the app closed the editor. */
@@ -37,9 +39,9 @@ export async function openFilterEditor(
   const view = await app.areas.loadViewForUser(name);
   if (!view) return;
   const title = app.lang.get(data.filter.id ? 'LBL_FILTER_EDIT' : 'LBL_FILTER_CREATE_NEW');
-  const { filter, module, entered, newId } = data;
+  const { filter, module, listName, entered, newId } = data;
   openOnTop(
-    { module, filter, edited: { entered, newId } },
+    { module, filter, listName, edited: { entered, newId } },
     {
       ...PLACE,
       view,
