@@ -242,6 +242,25 @@ test('a restored draft of a logged call keeps what the user had entered', async 
   expect(getForm().unsaved?.enteredFields.slice().sort()).toEqual(['date_end', 'name']);
 });
 
+test('a restored draft of a series keeps its days when the profile gets another time zone, and another', async () => {
+  app.user.set({ preferences: { timezone: 'Europe/London' } });
+  app.controller.navigate('Meetings/create');
+  await expect.poll(getForm).toBeDefined();
+  getForm().unsaved?.begin();
+  // A Sunday in London, and a Monday in Kolkata.
+  const start = { date_start: '2027-01-10T20:30:00Z', date_end: '2027-01-10T21:30:00Z' };
+  getForm().model?.set({ ...start, repeat_type: 'Weekly', repeat_dow: '0' });
+  for (const [timezone, repeat_dow] of [
+    ['Asia/Kolkata', '1'],
+    ['Europe/London', '0'],
+  ]) {
+    app.controller.clean({ disposeAll: true });
+    app.user.set({ preferences: { timezone } });
+    app.navigation.manager.refresh();
+    expect(getForm().model?.attributes).toMatchObject({ ...start, repeat_dow });
+  }
+});
+
 test.each([
   ['Held', ['Planned', 'Held']],
   ['', ['Planned', 'Done']],

@@ -1,9 +1,9 @@
 import { difference, isMatch } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { findUsualStart, hasOtherDays } from '../../app/utils/profile-days';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { UnsavedForm } from '../edit/unsaved-form';
-import { findUsualStart, hasOtherDays } from './profile-days';
 import { keepDays } from './recurrence-rule';
 
 /**

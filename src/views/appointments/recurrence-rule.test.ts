@@ -1,8 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { repeatedDays } from '../../../server/crm/series.ts';
+import { findUsualStart } from '../../app/utils/profile-days';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
-import { findUsualStart } from './profile-days';
 import { checkRule, completeRule, followStart, MovingRule, toRecordValues, toRule } from './recurrence-rule';
 
 beforeEach(() => startApp());

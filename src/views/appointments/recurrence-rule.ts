@@ -1,15 +1,21 @@
 import { intersection, isEqual, omit, pick } from 'lodash-es';
 import {
+  ORDINALS,
+  RepeatSelector,
+  toPhoneDay,
+  toPhoneDays,
+  toProfileDays,
+  WEEKDAYS,
+} from '../../app/utils/profile-days';
+import {
   RepeatEndTypes,
   type RepeatFieldName,
   RepeatFieldNames,
-  RepeatSelector,
   RepeatType,
 } from '../../fields/recurrence/repeat-fields';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import { isEmptyValue } from '../../framework/utils/objects';
-import { ORDINALS, toPhoneDay, toPhoneDays, toProfileDays, WEEKDAYS } from './profile-days';
 import { getSelectors, getVisibleRepeatFields } from './visible-repeat-fields';
 
 /** The fields of a rule that the server stores. */

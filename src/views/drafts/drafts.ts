@@ -1,4 +1,5 @@
 import { compact, mapValues, omit, pickBy } from 'lodash-es';
+import { followTimeZone } from '../../app/utils/profile-days';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -46,6 +47,8 @@ export interface Draft extends ScreenDraft {
   /** The related records that these saves have sent. */
   sentParts: SentLists;
   isHalfSaved: boolean;
+  /** That of the user's profile, in which the values name the days of a series. Missing in drafts of earlier versions. */
+  timeZone?: string;
 }
 
 /** The place where the screen of a draft opens again. */
@@ -109,11 +112,14 @@ export function enterAgain(
     unfinished,
     initial,
     before,
+    seen: version,
     sentParts,
-  }: Pick<Draft, 'values' | 'unfinished' | 'initial' | 'before' | 'sentParts'>,
+    timeZone,
+  }: Pick<Draft, 'values' | 'unfinished' | 'initial' | 'before' | 'seen' | 'sentParts' | 'timeZone'>,
 ): void {
   const lists = record.getCollectionFields(values);
-  record.set(omit(getFormerValues(values, unfinished), Object.keys(lists)), { isDraft: true });
+  const single = omit(getFormerValues(values, unfinished), Object.keys(lists));
+  record.set({ ...single, ...followTimeZone(version, values, timeZone) }, { isDraft: true });
   for (const [name, entries] of Object.entries(lists)) {
     const list = record.getRecords(name);
     if (!list || !Array.isArray(entries)) continue;

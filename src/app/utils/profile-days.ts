@@ -1,9 +1,14 @@
-import { isEqual, isMatch, maxBy } from 'lodash-es';
-import { RepeatSelector } from '../../fields/recurrence/repeat-fields';
+import { isEqual, isMatch, maxBy, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { getTimeZone } from '../../framework/format/time-zones';
 import type { Attributes } from '../../framework/records/model';
 import { toWallTime } from '../../framework/utils/wall-time';
+
+/**
+ * How a monthly or yearly rule selects its days: the same day each time, a list of days, or a pattern such as the first
+ * Monday.
+ */
+export const RepeatSelector = { NONE: 'None', EACH: 'Each', ON: 'On' } as const;
 
 const DAY = 24 * 60 * 60 * 1000;
 export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
@@ -16,13 +21,13 @@ export function toPhoneDay(moment: unknown): Date {
 }
 
 /** The server repeats an event on days in the time zone of the user's profile. The phone can be in another one. */
-function toProfileDay(moment: unknown): Date {
-  return toWallTime(new Date(String(moment)), app.user.getPreference('timezone'));
+function toProfileDay(moment: unknown, zone = app.user.getPreference('timezone')): Date {
+  return toWallTime(new Date(String(moment)), zone);
 }
 
 /** By how many days the calendar of the user's profile is ahead of the phone's when an event starts: -1, 0 or 1. */
-function getLead(start: unknown): number {
-  const [there = 0, here = 0] = [toProfileDay(start), toPhoneDay(start)].map((day) =>
+function getLead(start: unknown, zone?: string): number {
+  const [there = 0, here = 0] = [toProfileDay(start, zone), toPhoneDay(start)].map((day) =>
     Math.floor(day.getTime() / DAY),
   );
   return there - here || 0;
@@ -56,16 +61,40 @@ export function toProfileDays(rule: Attributes): Attributes {
   return lead < 0 || toProfileDay(start).getUTCDate() === 31 ? { ...moved, ...LAST_DAY } : moved;
 }
 
-/** Converts a rule with the days of the user's profile. */
-export function toPhoneDays(rule: Attributes): Attributes {
+/** Converts a rule with the days of the user's profile, which can have had another time zone then. */
+export function toPhoneDays(rule: Attributes, zone?: string): Attributes {
   const { date_start: start } = rule;
-  const lead = getLead(start);
-  const isSameDay = lead && isMatch(rule, LAST_DAY) && isLastOfMonth(start);
+  const lead = getLead(start, zone);
+  const isSameDay = lead && isMatch(rule, LAST_DAY) && isLastOfMonth(start, zone);
   return moveDays(isSameDay ? { ...rule, repeat_selector: RepeatSelector.NONE } : rule, -lead);
 }
 
-function isLastOfMonth(start: unknown): boolean {
-  return new Date(toProfileDay(start).getTime() + DAY).getUTCDate() === 1;
+/**
+ * The profile has got another time zone since the user has changed these values of a record. Returns those of its rule, with
+ * the same days for the user.
+ */
+export function followTimeZone(
+  record: Attributes | undefined,
+  changed: Attributes,
+  formerZone?: string,
+): Attributes {
+  if (!formerZone || formerZone === app.user.getPreference('timezone')) return {};
+  const values = { ...record, ...changed };
+  const { repeat_days: days, repeat_dow: weekdays } = values;
+  const lists = { repeat_days: String(days ?? '').split(','), repeat_dow: [...String(weekdays ?? '')] };
+  const { repeat_days, repeat_dow, ...rule } = toProfileDays(
+    toPhoneDays({ ...values, ...lists }, formerZone),
+  );
+  const all = {
+    ...rule,
+    repeat_days: String(repeat_days),
+    repeat_dow: String(repeat_dow).replaceAll(',', ''),
+  };
+  return pickBy(all, (_value, name) => name in changed && name.startsWith('repeat_'));
+}
+
+function isLastOfMonth(start: unknown, zone?: string): boolean {
+  return new Date(toProfileDay(start, zone).getTime() + DAY).getUTCDate() === 1;
 }
 
 /** Names the same days in a calendar that is ahead by -1, 0 or 1 days. */
