@@ -21,12 +21,16 @@ async function openForm(module: string, values: object): Promise<void> {
   await network.answer(`${module}/a1`, { id: 'a1', name: 'Floor plan', last_name: 'Duarte', ...values });
 }
 
-/** Selects a file in a form field of this type. */
-function pick(type: string, file: File): void {
+function getInput(type: string): HTMLInputElement {
   const input = document.querySelector<HTMLInputElement>(`.field--${type} .input_upload`);
+  if (!input) throw new Error('The form takes no file.');
+  return input;
+}
+
+/** Selects a file in a form field of this type. */
+function pick(type: string, file: File, input = getInput(type)): void {
   const transfer = new DataTransfer();
   transfer.items.add(file);
-  if (!input) throw new Error('The form takes no file.');
   input.files = transfer.files;
   input.dispatchEvent(new Event('change', { bubbles: true }));
 }
@@ -95,8 +99,7 @@ test.each<[string, (input: HTMLInputElement) => unknown, string]>([
   ['is tapped again', () => document.body.click(), ''],
 ])('links wait while the user chooses a file, until the form %s', async (_case, end, name) => {
   await openForm('Documents', {});
-  const input = document.querySelector<HTMLInputElement>('.input_upload');
-  if (!input) throw new Error('The form takes no file.');
+  const input = getInput('file');
   // Only the field hears the click, not the browser.
   input.addEventListener('click', (event) => event.preventDefault());
   input.click();
@@ -114,6 +117,19 @@ function getFileField() {
   if (!(field instanceof FileField)) throw new Error('The form takes no file.');
   return { form, field };
 }
+
+test.each<[string, (field: FileField) => unknown]>([
+  ['field', (field) => field.render()],
+  ['form', ({ view }) => view.render()],
+])('takes the chosen file if the %s was drawn again meanwhile', async (_part, draw) => {
+  await openForm('Documents', {});
+  const input = getInput('file');
+  draw(getFileField().field);
+  pick('file', new File(['Plan'], 'plan.txt', { type: 'text/plain' }), input);
+  await expect.poll(() => getText('.field--file .value')).toBe('plan.txt');
+  pick('file', new File(['Plan'], 'newer plan.txt', { type: 'text/plain' }));
+  await expect.poll(() => getText('.field--file .value')).toBe('newer plan.txt');
+});
 
 test('extensions can prepare a file of another app, and learn why it fails', async () => {
   await openForm('Documents', {});

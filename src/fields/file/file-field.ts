@@ -50,7 +50,6 @@ export class FileField extends TarvoField {
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'click .input_upload': this.onInputClick,
-      'change .input_upload': this.onInputChange,
       'click .file-remove': this.onRemoveClick,
       'click .btn--image_quality': this.onQualityClick,
       ...own,
@@ -82,6 +81,8 @@ export class FileField extends TarvoField {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    // The record can change while the user chooses, which draws another input. The choice still arrives at this one.
+    this.el.querySelector('.input_upload')?.addEventListener('change', this.onInputChange.bind(this));
     this.$el.attr('file-id', String(this.value ?? ''));
     this.showState();
   }
@@ -97,11 +98,12 @@ export class FileField extends TarvoField {
     holdWhileChoosing(event.currentTarget);
   }
 
-  async onInputChange({ target }: JQuery.TriggeredEvent): Promise<void> {
-    const [file] = target instanceof HTMLInputElement ? (target.files ?? []) : [];
+  async onInputChange({ target }: Event): Promise<void> {
+    if (!(target instanceof HTMLInputElement)) return;
+    const [file] = target.files ?? [];
     if (!file) return;
     // Whatever has waited for the choice must not take the form away before it has the file.
-    await this.takeFile(file).finally(app.interruptions.hold());
+    await getCurrentField(this)?.takeFile(file).finally(app.interruptions.hold());
     // Lets the user select the same file again.
     target.value = '';
   }
