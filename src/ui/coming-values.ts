@@ -1,7 +1,7 @@
 import { app } from '../framework/app';
 import type { Field } from '../framework/components/field';
 import { toViewField } from '../framework/components/panel-fields';
-import { hasWholeList, isKnown } from '../framework/records/known-values';
+import { hasWholeList, isAwaited, isKnown } from '../framework/records/known-values';
 import type { SyncSettings } from '../framework/records/sync-options';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 
@@ -98,7 +98,8 @@ export class ComingValues {
     const isPart = this.#lack === 'missing' && list?.length && !hasWholeList(this.#record, name);
     if (list) return isPart ? 'partial' : this.getListLack(name);
     const names = def.fields?.map((member) => toViewField(member).name ?? '') ?? [name];
-    const lacks = (each: string) => !isKnown(model, each) && model.getFieldDefinition(each) !== undefined;
+    const lacks = (each: string) =>
+      !isKnown(model, each) && !isAwaited(model, each) && model.getFieldDefinition(each) !== undefined;
     const isLacking = this.#lack === 'coming' ? names.some(lacks) : names.every(lacks);
     return isLacking ? this.#lack : 'empty';
   }

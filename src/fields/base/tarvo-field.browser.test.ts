@@ -136,6 +136,25 @@ test('does not redraw the field for a change that its own view made', () => {
   expect(field.$('input').val()).toBe('still typing');
 });
 
+test.each(['currency', 'int', 'text', 'bool'])(
+  'says that a result of type %s has yet to be calculated',
+  (type) => {
+    const values = {
+      id: 'a1',
+      date_modified: 'monday',
+      amount: null,
+      _is_whole: 0,
+      _awaited_fields: ['amount'],
+    };
+    const field = openField('detail', { name: 'amount', type, calculated: true }, values);
+    expect(field.$el.text()).toContain('LBL_MOBILE_NOT_CALCULATED');
+    // The server has it empty.
+    field.model.set({ _is_whole: 1, _awaited_fields: undefined });
+    field.render();
+    expect(field.$el.text()).not.toContain('LBL_MOBILE_NOT_CALCULATED');
+  },
+);
+
 test('reports an empty required value, but accepts 0', () => {
   const field = openField('edit', { required: true }, { name: '' });
   const getHint = () => field.$('.placeholder:not(.hide)').text();

@@ -7,6 +7,7 @@ import type { FieldSettings } from '../../framework/components/field-settings';
 import type { FieldState } from '../../framework/components/field-states';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
+import { isAwaited } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -245,6 +246,12 @@ export class TarvoField extends Field {
     const stored = membersOf(this.context.get('_modelBackup'))[this.name];
     const isStored = stored !== undefined && entered === String(this.format(stored) ?? '');
     return { [this.name]: isStored ? stored : this.unformat(entered) };
+  }
+
+  /** A result that the server has yet to calculate isn't empty. */
+  override getFormattedValue(): unknown {
+    const isGap = !this.isInput && isAwaited(this.model, this.name);
+    return isGap ? app.lang.get('LBL_MOBILE_NOT_CALCULATED') : super.getFormattedValue();
   }
 
   override format(value: unknown): unknown {

@@ -1,13 +1,13 @@
 import { app } from '../../framework/app';
 import type { FieldSettings } from '../../framework/components/field-settings';
-import { isAwaited, isKnown } from '../../framework/records/known-values';
+import { isKnown } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNumberLocale } from '../../framework/utils/number-format';
 import { isBlank, nameGap } from '../int/number-text';
 
 /** Formats an amount with its currency symbol in the user's format. */
 export function formatFieldAmount(value: unknown, field: FieldSettings, record: TarvoBean): unknown {
-  if (isBlank(value)) return nameGap(isAwaited(record, field.name) ? Number.NaN : value);
+  if (isBlank(value)) return nameGap(value);
   return isCurrencyHidden(field, record) || isCurrencyUnread(field, record)
     ? formatNumberLocale(value)
     : app.currency.formatAmountLocale(value, getCurrencyId(field, record));

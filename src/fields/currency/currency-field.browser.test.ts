@@ -37,31 +37,6 @@ it('keeps the currency of an amount that the server adds, since the user may not
   expect(openField('edit', amount, { currency_id: '-99' }, options).model.get('currency_id')).toBe('-99');
 });
 
-it.each<[what: string, definition: object, rights: AccessRights, values: object, text: string]>([
-  [
-    'a total that waits for the server',
-    { required: true },
-    {},
-    { _is_whole: 0 },
-    'LBL_MOBILE_NOT_CALCULATED',
-  ],
-  [
-    'the same after the server has sent the rest',
-    { required: true },
-    {},
-    { _is_whole: 1, _client_date_modified: 'monday' },
-    'LBL_MOBILE_NOT_CALCULATED',
-  ],
-  ['the same where line items lock it', {}, { write: 'no' }, { _is_whole: 0 }, 'LBL_MOBILE_NOT_CALCULATED'],
-  ['an amount that can be empty', {}, {}, { _is_whole: 0 }, ''],
-  ['an empty total of the server', { required: true }, {}, { _is_whole: 1 }, ''],
-])('a record shows %s', (_what, definition, rights, values, text) => {
-  app.user.getAcls = () => ({ Accounts: { fields: { amount: rights } } });
-  const stored = { id: 'a1', date_modified: 'monday', amount: null, ...values };
-  const field = openField('detail', { ...amount, calculated: true, ...definition }, stored);
-  expect(field.$('.field-detail__value').text().trim()).toBe(text);
-});
-
 it('converts the amount when the user chooses another currency', () => {
   const field = openField('edit', amount, { amount: 100 });
   field.$('select').val('eur').trigger('change');

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
-import { isLeftOut, isSetByServer } from '../../framework/records/known-values';
+import { isAwaited, isLeftOut, isSetByServer } from '../../framework/records/known-values';
 import { toDecimal } from '../../framework/utils/decimals';
 import {
   completeNumberFormat,
@@ -111,7 +111,7 @@ export class IntField extends TarvoField {
   #isLeftToServer(): boolean {
     const { model, name } = this;
     const hadValue = !isNil(model.getSynced(name));
-    return isSetByServer(model, name) && (hadValue || isLeftOut(model, name));
+    return isSetByServer(model, name) && (hadValue || isLeftOut(model, name) || isAwaited(model, name));
   }
 
   override format(value: unknown): unknown {

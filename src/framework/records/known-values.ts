@@ -73,17 +73,10 @@ export function isSetByServer(record: Bean, name: string): boolean {
   return isUnknown || !app.acl.hasAccessToModel('edit', record, name);
 }
 
-/**
- * Whether the device lacks a number that follows from the user's changes, because only the server can calculate it. A number that
- * the user may enter can also be empty.
- */
+/** Whether the device lacks a result because it follows from changes that wait, and only the server can calculate it. */
 export function isAwaited(record: Bean, name: string): boolean {
-  // Without a change on the device, an empty result in a whole record is final, such as that of a division by an empty field.
-  const { _is_whole: whole, _client_date_modified: changedOn } = record.attributes;
-  const isFinal = whole !== 0 && !changedOn;
-  if (isFinal || !record.getFieldDefinition(name)?.calculated) return false;
-  const canBeEmpty = isKnown(record, name) || app.acl.hasAccessToModel('edit', record, name);
-  return isLeftOut(record, name) || !canBeEmpty;
+  const { _awaited_fields: awaited } = record.attributes;
+  return Array.isArray(awaited) && awaited.includes(name) && isNil(record.get(name)) && !record.isNew();
 }
 
 /**

@@ -280,7 +280,8 @@ test('a total that the device can not calculate stays unknown while the server r
   await storage.changes.update('RevenueLineItems', { id: 'r1', name: 'Oven', quantity: 3 });
   const record = { ...item, name: 'Oven', date_modified: LATER };
   await answer({ kind: 'accepted', record, refused: { fields: ['quantity'], status: 403 } });
-  expect(await read('RevenueLineItems', 'r1')).toMatchObject({ quantity: 3, likely_case: null });
+  const unknown = { quantity: 3, likely_case: null, _awaited_fields: ['likely_case'] };
+  expect(await read('RevenueLineItems', 'r1')).toMatchObject(unknown);
   await storage.log.rollbackTransaction((await storage.log.readTransactions({ limit: 1 }))[0]?._tx_uid ?? '');
   expect(await read('RevenueLineItems', 'r1')).toMatchObject({ quantity: 1, likely_case: 10 });
 });
@@ -299,7 +300,8 @@ test('the total of a quote stays unknown while the server refuses a line item wh
   await answer({ kind: 'accepted', record: { id: 'q1', subtotal: 50 } });
   await answer(refused);
   await saveQuote();
-  expect(await read('Quotes', 'q1')).toMatchObject({ subtotal: null });
+  const [quote] = await storage.records.list('Quotes', {});
+  expect(quote).toMatchObject({ subtotal: null, _awaited_fields: expect.arrayContaining(['subtotal']) });
 });
 
 test('saving a record sends again what met a fault of the server, or everything if nothing has changed', async () => {

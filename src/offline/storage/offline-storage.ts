@@ -50,6 +50,8 @@ export interface StoredRecord extends Attributes {
    * with its line items, their link.
    */
   _known_lists?: string[];
+  /** The fields without a value that only the server can calculate, from changes that still wait. */
+  _awaited_fields?: string[];
 }
 
 /** A link of one record. */

@@ -93,7 +93,7 @@ async function readWhole(model: TarvoBean, isInForm: boolean): Promise<TarvoBean
   const settings = APPOINTMENTS.includes(module) ? { view: 'edit', fields: getCopiedFields(module) } : {};
   const whole = await loadWhole(model, settings);
   const lists = isInForm ? [] : Object.keys(model.getCollectionFields(attributes));
-  const shown = omit(attributes, lists, '_is_whole', '_known_lists');
+  const shown = omit(attributes, lists, '_is_whole', '_known_lists', '_awaited_fields');
   return whole.set(pickBy(shown, (_value, name) => isKnown(model, name)));
 }
 

@@ -126,8 +126,9 @@ export class RecordSummaryView extends StaticView {
     this.listenTo(model, 'sync', (_record, _answer, options: SyncSettings = {}) => {
       if (options.method === 'read') this.#enter('loaded');
     });
-    // Erasing a value that was already empty fires no other change event.
-    this.listenTo(model, 'change:_erased_fields', () => this.isLoaded && this.render());
+    // A value that was already empty fires no other change event.
+    const marks = 'change:_erased_fields change:_awaited_fields';
+    this.listenTo(model, marks, () => this.isLoaded && this.render());
     this.listenTo(model, 'data:sync:error', (method: RequestMethod) => {
       if (method !== 'read' || this.state !== 'loading') return;
       this.failureText = takeFailureText();

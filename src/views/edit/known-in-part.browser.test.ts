@@ -132,6 +132,24 @@ test('the only guest that the phone knows of a meeting is not shown as its only 
   expect(el.className).toBe('field-partial');
 });
 
+test('a total that a change has made unknown is not taken for one that the phone has never had', async () => {
+  const known = { fields: ['quantity', 'likely_case', 'opportunity_id'] };
+  const { layers } = await loseNetwork('RevenueLineItems/line-item-1', known);
+  await layers.storage.changes.update('RevenueLineItems', { id: 'line-item-1', quantity: 7 });
+  const model = app.data.createBean('RevenueLineItems', { id: 'line-item-1' });
+  const values = ComingValues.of(model);
+  model.fetch();
+  await expect.poll(() => values.lack).toBe('missing');
+  const describe = (name: string) => {
+    const el = document.createElement('div');
+    const field = Object.assign(new TarvoField({}), { el, model, name, def: {} });
+    values.mark([field]);
+    return [el.className, field.getFormattedValue()];
+  };
+  expect(describe('likely_case')).toEqual(['', '(not calculated yet)']);
+  expect(describe('best_case')).toEqual(['field-missing', null]);
+});
+
 test.each<[when: string, learn: (form: EditView) => unknown]>([
   [
     'opens again',

@@ -1,4 +1,4 @@
-import { isNil, sortBy } from 'lodash-es';
+import { sortBy } from 'lodash-es';
 import {
   getQuotesCollectionComparator,
   getQuotesQLIFields,
@@ -10,6 +10,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { isKnown } from '../../framework/records/known-values';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
@@ -161,7 +162,7 @@ export class QliBundlesSummaryView extends StaticView {
 
   #write(record: TarvoBean, fields: ViewField[]): ShownValue[] {
     return fields.flatMap((field) => {
-      const cell = this.#cells.write(field, record) ?? this.#writeUnknown(field, record);
+      const cell = this.#cells.write(field, record) ?? this.#writeMissing(field, record);
       if (!cell) return [];
       const label = field.label ?? record.getFieldDefinition(cell.name)?.vname ?? '';
       const percentage = formatPercentage(record, cell.name);
@@ -170,12 +171,13 @@ export class QliBundlesSummaryView extends StaticView {
     });
   }
 
-  /** The device can't add up prices that the user may not see. The server does so when it gets the changes. */
-  #writeUnknown({ name = '', type = '' }: ViewField, record: TarvoBean): Cell | undefined {
-    const isUnknown = record.getFieldDefinition(name)?.enforced && isNil(record.get(name));
-    const isShown = isUnknown && app.acl.hasAccessToModel(this.action, record, name);
+  /** The device may lack totals that it has never had. They aren't empty. */
+  #writeMissing({ name = '', type = '' }: ViewField, record: TarvoBean): Cell | undefined {
+    const isLacking = record.getFieldDefinition(name)?.enforced && !isKnown(record, name);
+    const isMissing = isLacking && this.model && ComingValues.of(this.model).lack === 'missing';
+    const isShown = isMissing && app.acl.hasAccessToModel(this.action, record, name);
     if (!isShown || this.getFieldState(record, name).isHidden) return undefined;
-    return { name, type, text: app.lang.get('LBL_MOBILE_NOT_CALCULATED') };
+    return { name, type, text: app.lang.get('LBL_RECORD_NOT_STORED') };
   }
 
   readonly #openMenu = ({ currentTarget }: JQuery.ClickEvent): void => {

@@ -66,7 +66,9 @@ test('hides prices and totals that the user may no longer see', async () => {
 });
 
 test('says which totals are unknown', async () => {
-  app.controller.layoutManager.getRecordLayout()?.model?.set({ tax: null, total: null });
+  app.controller.layoutManager
+    .getRecordLayout()
+    ?.model?.set({ tax: null, total: null, _awaited_fields: ['tax', 'total'] });
   const readTotals = () =>
     [...document.querySelectorAll('.qli-sums output')].map((output) => output.textContent);
   const unknown = '(not calculated yet)';

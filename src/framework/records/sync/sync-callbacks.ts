@@ -117,7 +117,7 @@ function readAnswer(method: RequestMethod, target: SyncTarget, options: SyncOpti
 function noteWhole(method: RequestMethod, { view, fields, favorite, following }: SyncOptions, data: unknown) {
   if (!isObject(data)) return undefined;
   const hasAllFields = method === 'read' ? view || !fields : method !== 'delete' && !favorite && !following;
-  return hasAllFields ? { _is_whole: 1, ...data } : data;
+  return hasAllFields ? { _is_whole: 1, _awaited_fields: undefined, ...data } : data;
 }
 
 interface Page {

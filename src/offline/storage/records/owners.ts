@@ -1,13 +1,14 @@
-import { uniq } from 'lodash-es';
+import { isString, map, uniq, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import { isDocument, OWNERS } from '../../../framework/records/parts';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import { membersOf } from '../../../framework/utils/members';
 import { readText } from '../../sql/column-values';
 import { type Pair, selectPartners } from '../../sql/link-statements';
 import type { Link } from '../../sql/links';
 import { buildSqlSelectManyRelated } from '../../sql/list-statements';
-import type { RecordReference } from '../../sql/log-row';
+import type { LogRow, RecordReference } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { NO_LIMIT } from '../../sql/statement';
 import type { StorageSession } from '../storage-session';
@@ -27,6 +28,36 @@ export async function findOwner(
   const owner = OWNERS[module];
   const [ownerId] = owner ? await readPartners(session, [module, owner], id) : [];
   return owner && ownerId ? { module: owner, id: ownerId } : undefined;
+}
+
+/** The ids of all records that add up what these changes are about, now or before. */
+export async function findOwners(session: StorageSession, changes: LogRow[]): Promise<Set<string>> {
+  const ofParts = changes.filter(({ _tx_bean_module }) => OWNERS[_tx_bean_module]);
+  // A change can move a part from one record to another.
+  const formers = ofParts.flatMap((row) => [
+    row._tx_related_id,
+    ...Object.values(row._tx_updated_fields ?? {}).map((change) => membersOf(change).before),
+  ]);
+  const owners = new Set(formers.filter(isString));
+  let parts = ofParts.map((row) => ({ module: row._tx_bean_module, id: row._tx_bean_id }));
+  while (parts.length) {
+    parts = await readOwners(session, uniqBy(parts, 'id'));
+    for (const { id } of parts) owners.add(id);
+  }
+  return owners;
+}
+
+/** Reads the owners of all parts together, because the database takes a moment for each call. */
+async function readOwners(session: StorageSession, parts: RecordReference[]): Promise<RecordReference[]> {
+  const reads = parts.flatMap(({ module, id }) => {
+    const owner = OWNERS[module];
+    const link = session.model.links(module).find(({ relatedModule }) => relatedModule === owner);
+    return owner && link ? { owner, select: selectPartners(link, id) } : [];
+  });
+  const answers = reads.length ? await session.read(map(reads, 'select')) : [];
+  return reads.flatMap(({ owner }, index) =>
+    (answers[index] ?? []).map((row) => ({ module: owner, id: readText(row, 'id') })),
+  );
 }
 
 /** Of two linked records, the one that the other adds up. Most links have none. */

@@ -12,6 +12,7 @@ import { findRecents, readLastViewed, updateLastViewed } from '../../sql/view-st
 import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from '../offline-storage';
 import type { StorageSession } from '../storage-session';
 import { hideDeletedFiles } from './attachments';
+import { findAwaitedResults } from './awaited-results';
 import { type CollectionField, getCollectionFields } from './collection-fields';
 import { mayFind } from './readable';
 import { lockTotals } from './total-rights';
@@ -312,7 +313,11 @@ export async function toRecords(
 ): Promise<StoredRecord[]> {
   const table = session.model.table(module);
   if (!table) return [];
-  return (await hideDeletedFiles(session, table, rows)).map((row) => table.toRecord(row, restoresFlags));
+  const awaited = await findAwaitedResults(session, table, rows);
+  return (await hideDeletedFiles(session, table, rows)).map((row) => ({
+    ...table.toRecord(row, restoresFlags),
+    _awaited_fields: awaited.get(readText(row, 'id')),
+  }));
 }
 
 /** A link that the device stores. Asking for any other link is an error of the caller. */

@@ -4,6 +4,7 @@ import type { ListText } from '../../../fields/list-text';
 import { app } from '../../../framework/app';
 import type { FieldSettings } from '../../../framework/components/field-settings';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
+import { isAwaited } from '../../../framework/records/known-values';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../../ui/tarvo-view';
 import { getStateTone, type StateTone } from './state-tone';
@@ -48,6 +49,7 @@ export class CellWriter {
     if (isErased(record, field)) {
       return { name, type, text: app.lang.get('LBL_VALUE_ERASED', record.module), isErased: true };
     }
+    if (isAwaited(record, name)) return { name, type, text: app.lang.get('LBL_MOBILE_NOT_CALCULATED') };
     const value = record.get(name);
     if (!value && hasUnknownOptions(field)) return undefined;
     const shown = field.fields
