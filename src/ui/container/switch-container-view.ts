@@ -80,7 +80,10 @@ export class SwitchContainerView extends ContainerView {
   // Drawing
 
   override onAfterRender(): void {
-    this.#switcher?.dispose();
+    if (this.#switcher) {
+      this.#switcher.dispose();
+      this.viewSwitcher = undefined;
+    }
     this.createSwitcher();
     this.$viewContainer = this.$(`.${this.viewContainerCss}`).first();
     super.onAfterRender();

@@ -48,8 +48,18 @@ export abstract class EditTabsView extends SwitchContainerView {
 
   override createView(definition: ViewDefinition): TarvoView {
     const child = super.createView(definition);
-    if (child instanceof EditView) this.#form = child;
+    if (!(child instanceof EditView)) return child;
+    this.#form = child;
+    // The form's own listener has run before.
+    if (child.model) this.listenTo(child.model, 'sync', this.#followRights);
     return child;
+  }
+
+  /** The record can have rights of its own, and a colleague can take it over while the form is open. */
+  #followRights(): void {
+    if (this.#isReadOnly === (this.action === 'disabled')) return;
+    this.render();
+    if (this.#isReadOnly && this.currentView !== this.#form) this.switchView({ index: 0 });
   }
 
   getEditView(): EditView {
@@ -100,8 +110,6 @@ export abstract class EditTabsView extends SwitchContainerView {
   override async loadData(options?: LoadOptions): Promise<unknown[]> {
     const form = this.getEditView();
     await this._loadView(form, options);
-    // The record can have rights of its own.
-    if (!this.disposed && this.#isReadOnly !== (this.action === 'disabled')) this.render();
     // Only the form shows that loading failed and offers to try again.
     if (form.hasFailed) this.switchView({ index: 0 });
     return [];

@@ -144,6 +144,17 @@ test.each(['Opportunities/opportunity-1', 'Quotes/quote-1'])(
   },
 );
 
+test('the line items of a quote are closed with it when a colleague takes it over', async () => {
+  await sendAsColleague('PUT', 'Quotes/quote-1', { assigned_user_id: 'user-sally' });
+  await continueWithRights({ Quotes: { edit: 'owner' } }, network);
+  const { form } = await openForm('Quotes/quote-1/edit', { activeTab: 'lineitems' });
+  form.parts?.records?.at(-1)?.set('quantity', 7);
+  await sendAsColleague('PUT', 'Quotes/quote-1', { assigned_user_id: 'user-max' });
+  await form.save();
+  const shown = [...document.querySelectorAll('.tab, .tabs__container > :not(.hide-tab)')];
+  expect(shown).toEqual([form.el]);
+});
+
 test.each([
   ['may change all amounts', {}, true],
   ['may not change one of the amounts', { best_case: closed }, false],
