@@ -181,4 +181,18 @@ describe('on a tablet', () => {
     await page.getByRole('tab', { name: 'Related' }).click();
     await page.getByRole('link', { name: 'Contacts (1)' }).waitFor();
   });
+
+  journey('the open record shows what the list beside it tells of it', async ({ app, page }) => {
+    await page.goto('/#Accounts/bakery');
+    await enter(page, 'sally');
+    await getTitle(page, 'Bakery').waitFor();
+    const colleague = await signInAt(app.address, 'max');
+    await colleague.send('PUT Accounts/bakery', { body: { name: 'Harbour Bakery' } });
+    const order = page.getByRole('button', { name: 'ending order' });
+    await order.click();
+    await getTitle(page, 'Harbour Bakery').waitFor();
+    await colleague.send('DELETE Accounts/bakery');
+    await order.click();
+    await page.getByText('This record is gone').waitFor();
+  });
 });

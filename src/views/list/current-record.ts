@@ -1,8 +1,12 @@
+import { logError } from '../../app/logger';
+import { reloadLayouts } from '../../app/screens/layout-loading';
 import type { ScreenOptions } from '../../app/screens/screen-options';
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
+import type { SetOptions } from '../../framework/records/model';
 import type { InnerListView } from './inner-list-view';
 
-/** On a tablet, highlights the record in the list that is open next to it. */
+/** On a tablet, highlights the record in the list that is open next to it, and keeps that as new as the list. */
 export class CurrentRecord {
   readonly #list: InnerListView;
   #id?: string;
@@ -23,11 +27,32 @@ export class CurrentRecord {
     this.mark();
   }
 
+  /** The list has loaded again. It may tell that somebody else has changed or deleted the record. */
+  follow({ previousModels }: SetOptions): void {
+    // The device has no news, and may not even have the record.
+    if (!this.#isBesideRecord || !isOnline()) return;
+    const { layoutManager } = app.controller;
+    const layout = layoutManager.getRecordLayout();
+    const record = layout?.model;
+    // Otherwise it is still loading, or a new one.
+    if (!layout || !record?.has('date_modified')) return;
+    const item = this.#list.collection.get(record);
+    const wasListed = Array.isArray(previousModels) && previousModels.some(({ id }) => id === record.id);
+    const isNews = item ? item.get('date_modified') !== record.get('date_modified') : wasListed;
+    if (!isNews) return;
+    layoutManager.invalidateLayouts({ detail: [{ module: record.module, modelId: record.id }] });
+    // A form compares the versions when the user saves.
+    if (layout.getDefinition().baseType === 'detail') reloadLayouts([layout]).catch(logError);
+  }
+
+  get #isBesideRecord(): boolean {
+    return Boolean(app.isTablet && this.#list.options.isRootScreen);
+  }
+
   /** In selection mode, the color marks the selected records instead. */
   mark(): void {
     this.#list.$('.current').removeClass('current').find('.list-item__title').removeAttr('aria-current');
-    const isBesideRecord = app.isTablet && this.#list.options.isRootScreen;
-    if (!this.#id || !isBesideRecord || this.#list.isSelecting) return;
+    if (!this.#id || !this.#isBesideRecord || this.#list.isSelecting) return;
     const $item = this.#list.getListItemEl(this.#id).addClass('current');
     $item.find('.list-item__title').attr('aria-current', 'true');
   }

@@ -389,6 +389,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
     this.#multiSelect.dropMissing(options);
     this.#items.keepFocus(() => this.#pages.replaceItems(options, () => this.render()));
+    this.#currentRecord?.follow(options);
     // Scroll to the top when the list shows different records.
     if (this.loads.isOutdated) this.scroll?.scrollTo(0, 0);
   }
