@@ -329,14 +329,17 @@ export class FilteredListView extends ContainerView {
     return this.reloadData();
   }
 
-  /** After a sync or a new sign-in, the user goes on with their search. */
+  /** After a sync or a new sign-in, the user goes on with their search, also below a screen on top of the list. */
   #keepSearch(): void {
     const { searchQuery: text } = this.searchBox?.getPreparedState() ?? {};
     if (!text) return;
-    const { module, _stringType: type } = this;
+    const describe = ({ module, _stringType, filterBar }: FilteredListView) =>
+      [module, _stringType, filterBar?.listName].join();
+    const own = describe(this);
     app.navigation.history.goOnLater(() => {
-      const lists = listShownViews().filter((view) => view instanceof FilteredListView);
-      const list = lists.find((each) => each.module === module && each._stringType === type);
+      const views = listShownViews({ withCovered: true });
+      const lists = views.filter((view) => view instanceof FilteredListView);
+      const list = lists.find((each) => describe(each) === own);
       list?.searchBox?.restoreSearch(text);
       list?.onToggleSearch(true);
       return list?.onSearch(text);
@@ -509,9 +512,13 @@ export class FilteredListView extends ContainerView {
 
   override onDetachFromDom(): void {
     super.onDetachFromDom();
-    this.#keepSearch();
     this.disableMultiSelectMode();
     this.#stopWatchingFilter();
+  }
+
+  protected override _dispose(): void {
+    this.#keepSearch();
+    super._dispose();
   }
 
   // For extensions

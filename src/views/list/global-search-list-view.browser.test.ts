@@ -51,6 +51,7 @@ beforeEach(() => {
     navigation: {
       history: {
         getCurrentUrl: () => '#Search',
+        goOnLater: () => false,
         getPrevStep: () => ({ screenOptions: { root: previousRoot } }),
       },
     },

@@ -2,11 +2,16 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { startWithServer } from '../edit/test-server-form';
+import filterEditors from '../filter-editors';
+import listSettings from '../list-settings';
 
-test.each(['Accounts', 'Search'])(
-  'a search in %s goes on after a sync, until the user ends it',
-  async (address) => {
-    await startWithServer('searchReturn');
+test.each<[address: string, buttons: (string | RegExp)[]]>([
+  ['Accounts', ['Arrange the list']],
+  ['Search', [/^Filter:/, 'Build Filter']],
+])(
+  'a search in %s goes on after a sync, also below another screen, until the user ends it',
+  async (address, buttons) => {
+    await startWithServer('searchReturn', filterEditors, listSettings);
     const box = page.getByRole('searchbox');
     const sync = () => {
       app.controller.clean({ disposeAll: true });
@@ -26,7 +31,15 @@ test.each(['Accounts', 'Search'])(
     await expect.element(box).toHaveValue('Amber Coast Press');
     await expect.poll(areFound).toBe(true);
 
-    await page.getByRole('button', { name: 'Cancel' }).click();
+    const cancel = page.getByRole('button', { name: 'Cancel' });
+    for (const name of buttons) await page.getByRole('button', { name }).click();
+    await expect.poll(areFound).toBe(false);
+    sync();
+    await cancel.click();
+    await expect.element(box).toHaveValue('Amber Coast Press');
+    await expect.poll(areFound).toBe(true);
+
+    await cancel.click();
     await expect.poll(areFound).toBe(false);
     sync();
     await expect.element(page.getByRole('button', { name: 'Search' })).toBeVisible();
