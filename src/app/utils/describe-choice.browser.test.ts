@@ -32,7 +32,12 @@ test.each<[what: string, module: string, own: Attributes, server: Attributes, te
   [
     'options and days as fields show them, and no values that are the same',
     'Opportunities',
-    { sales_stage: 'Closed Won', date_closed: '2026-03-05', next_step: 'Call' },
+    {
+      sales_stage: 'Closed Won',
+      sales_stage_cascade: 'Closed Won',
+      date_closed: '2026-03-05',
+      next_step: 'Call',
+    },
     { sales_stage: 'Proposal', date_closed: '2026-04-01', next_step: 'Call' },
     'Stage\n• From the server: Proposal\n• My entry: Won\n\nCloses on\n• From the server: 2026-04-01\n• My entry: 2026-03-05',
   ],

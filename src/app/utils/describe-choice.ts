@@ -5,6 +5,7 @@ import { isolate } from '../../framework/language/isolate';
 import { isAmountType, isFileType, isFlagType } from '../../framework/metadata/field-types';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { hasValueOf } from '../../framework/records/known-values';
+import { isForLineItems } from '../../framework/records/line-item-fields';
 import { isSameFieldValue, listEntered } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
@@ -45,7 +46,10 @@ export function describeChoice({ fields, own, server }: Choice): string {
   const isDifferent = (name: string) =>
     !isSame(name) || isFileType(typeOf(name)) || (isAmountType(typeOf(name)) && !isSame('currency_id'));
   const entered = listEntered(pick(own.attributes, fields), typeOf).filter(isDifferent);
-  const shown = compact(entered.map((name) => findShownField(own.module, name)));
+  // The value for the line items is that of the deal, which is shown.
+  const shown = compact(
+    entered.filter((name) => !isForLineItems(name)).map((name) => findShownField(own.module, name)),
+  );
   const readable = uniqBy(shown, 'name').filter(({ type = '' }) => !TECHNICAL_TYPES.includes(type));
   return readable.map((field) => describeField(field, own, server)).join('\n\n');
 }

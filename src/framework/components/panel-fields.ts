@@ -1,6 +1,7 @@
 import { compact, intersection, uniq } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, Panel, ViewField } from '../metadata/metadata-types';
+import { getOriginalField, isForLineItems } from '../records/line-item-fields';
 
 /** The fields of all panels as objects. Panels can also list a field by its name only. */
 function listEntries(panels: Panel[] = []): ViewField[] {
@@ -39,13 +40,17 @@ const TOGETHER = [
   ['email', 'email1'],
 ];
 
-/** Adds those of the names that make no sense without the chosen ones: an amount belongs to its currency. */
+/**
+ * Adds those of the names that make no sense without the chosen ones: an amount belongs to its currency, and the stage for line
+ * items to that of their deal.
+ */
 export function addInseparable(chosen: string[], names: string[], module: string): string[] {
   const groups = names.map((name) => {
     const field = app.metadata.getField({ module, name }) ?? { name };
     return getPanelFieldNames([{ fields: [field] }], module).filter((other) => names.includes(other));
   });
-  const all = [...groups, ...TOGETHER.map((group) => intersection(group, names))];
+  const copies = names.filter(isForLineItems).map((name) => [name, getOriginalField(name)]);
+  const all = [...groups, ...[...TOGETHER, ...copies].map((group) => intersection(group, names))];
   const add = (some: string[]) =>
     uniq([...some, ...all.filter((group) => intersection(group, some).length).flat()]);
   // From an amount to its currency, and from there to the other amounts.

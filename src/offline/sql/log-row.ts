@@ -1,6 +1,7 @@
 import { isEqual, mapValues, omit, pickBy, some } from 'lodash-es';
 import type { FileVersion } from '../../framework/records/documents/file-version';
 import type { Attributes } from '../../framework/records/model';
+import type { SqlRow } from '../../plugins/platform-calls';
 
 /** The stored codes for the kinds of changes. */
 export const SyncActions = {
@@ -79,6 +80,8 @@ export interface FieldChange {
   isLeftToServer?: boolean;
   /** The new record has this value by default. */
   isDefault?: boolean;
+  /** The server also sets this value in other records, such as the open line items of a deal. */
+  passedOn?: PassedValues[];
   /** The record that had the chosen partner before. It loses the partner if that can have only one. */
   takenFrom?: string;
   /** For a file field: the server's former file, and the user's. Earlier versions of the app only noted their names. */
@@ -89,6 +92,14 @@ export interface FieldChange {
   formerNames?: unknown[];
   /** The same for a list of files, by id. */
   formerIds?: string[];
+}
+
+/** What a change of one record does to another one: its columns before and after. */
+export interface PassedValues {
+  module: string;
+  id: string;
+  before: SqlRow;
+  after: SqlRow;
 }
 
 /** For changes whose last attempt, if there was one, has no error. */

@@ -1337,3 +1337,72 @@ test('yes or no stays what it is in a change when the device calculates it again
   const [renewed] = await storage.log.readTransactions({ limit: 1 });
   expect(renewed?._tx_updated_fields).toMatchObject({ is_likely: { before: false, after: true } });
 });
+
+describe('a new stage of a deal with its line items', () => {
+  const inDeal = { opportunity_id: 'o1', sales_stage: 'Prospecting', probability: 10 };
+  const won = { sales_stage: 'Closed Won', probability: 100 };
+  const deal = { id: 'o1', date_modified: EARLIER, sales_stage: 'Prospecting', probability: 10 };
+  const counts = { total_revenue_line_items: 3, closed_revenue_line_items: 1 };
+  /** The form never shows what it has passed on to the line items. */
+  const setStage = async (stage: string) => {
+    const seen = { ...(await read('Opportunities', 'o1')), sales_stage_cascade: '' };
+    const values = { id: 'o1', sales_stage: stage, sales_stage_cascade: stage };
+    await storage.changes.update('Opportunities', values, { seen });
+  };
+  const listItems = async () =>
+    (await storage.records.list('RevenueLineItems', { order_by: 'id:asc' })).map((item) => item.sales_stage);
+  const countClosed = async () => (await read('Opportunities', 'o1'))?.closed_revenue_line_items;
+  const undo = async (index: number) => {
+    const rows = (await storage.log.readTransactions({ limit: 9 })).reverse();
+    await storage.log.rollbackTransaction(rows[index]?._tx_uid ?? '');
+  };
+  const items = [
+    { ...inDeal, id: 'r1', name: 'Door' },
+    { ...inDeal, id: 'r2', name: 'Oven' },
+    { ...inDeal, id: 'r3', sales_stage: 'Closed Lost' },
+    { ...inDeal, id: 'r4', opportunity_id: 'o2' },
+  ];
+  const saveItems = () => storage.copies.saveRecords({ module: 'RevenueLineItems', records: items });
+
+  beforeEach(async () => {
+    await saveItems();
+    await storage.copies.saveRecords({ module: 'Opportunities', records: [{ ...deal, ...counts }] });
+  });
+
+  test('is shown in those that are open, and sent once', async () => {
+    await setStage('Closed Won');
+    await saveItems();
+    expect(await listItems()).toEqual(['Closed Won', 'Closed Won', 'Closed Lost', 'Prospecting']);
+    expect(await read('RevenueLineItems', 'r1')).toMatchObject(won);
+    expect([await countClosed(), await listWaiting()]).toEqual([3, ['UPDATE o1']]);
+    const record = { ...deal, ...won, ...counts, closed_revenue_line_items: 3, date_modified: LATER };
+    await answer({ kind: 'accepted', record });
+    expect(await listItems()).toEqual(['Closed Won', 'Closed Won', 'Closed Lost', 'Prospecting']);
+    expect([await countClosed(), await listWaiting()]).toEqual([3, []]);
+    // The server may have changed more in them.
+    expect(await storage.marks.read('RevenueLineItems', 9)).toMatchObject([{ id: 'r1' }, { id: 'r2' }]);
+  });
+
+  test('goes on from the last one, and is undone in any order', async () => {
+    await storage.changes.update('RevenueLineItems', { id: 'r1', sales_stage: 'Proposal', probability: 60 });
+    await setStage('Qualification');
+    await setStage('Closed Won');
+    await undo(1);
+    expect(await listItems()).toEqual(['Closed Won', 'Closed Won', 'Closed Lost', 'Prospecting']);
+    await undo(0);
+    await undo(0);
+    expect(await listItems()).toEqual(['Prospecting', 'Prospecting', 'Closed Lost', 'Prospecting']);
+    expect([await read('RevenueLineItems', 'r1'), await countClosed()]).toMatchObject([
+      { probability: 10 },
+      1,
+    ]);
+  });
+
+  test('is taken back if the user chooses that of a colleague', async () => {
+    await setStage('Closed Won');
+    const record = { ...deal, ...counts, sales_stage: 'Proposal', date_modified: LATER };
+    await answer({ kind: 'given up', record, fields: ['sales_stage'] });
+    expect(await listItems()).toEqual(['Prospecting', 'Prospecting', 'Closed Lost', 'Prospecting']);
+    expect([await countClosed(), await listWaiting()]).toEqual([1, []]);
+  });
+});

@@ -336,7 +336,10 @@ async function readRemoved(session: StorageSession, module: string, ids: string[
 
 /** Compares the server's totals of a deal with its answer to the change of a line item. */
 function getAge(deal: SqlRow, row: LogRow, outcome: PushOutcome): Age {
-  const hasOwner = outcome.kind === 'accepted' && outcome.owner && deal.id === row._tx_related_id;
-  if (outcome.kind === 'accepted') return hasOwner && !deal._server_totals ? 'current' : 'outdated';
+  if (outcome.kind === 'accepted') {
+    const answer =
+      deal.id === row._tx_bean_id ? outcome.record : deal.id === row._tx_related_id && outcome.owner;
+    return answer && !deal._server_totals ? 'current' : 'outdated';
+  }
   return 'record' in outcome && !isAtLeastAsNew(deal, outcome.record) ? 'outdated' : 'current';
 }

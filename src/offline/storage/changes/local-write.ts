@@ -42,6 +42,7 @@ import { writeRow } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
 import { SERVER_DATES } from '../values/field-changes';
+import { listPassingFields, passOn } from './pass-on';
 import { type RecordChange, type WorkedOutChange, workOutChange } from './work-out-change';
 
 /** Records that a form adds to a link, creates through it, or removes from it. */
@@ -117,7 +118,9 @@ export class LocalWrite {
     // If the device lacks the record, its star alone would look like a new record without any values.
     if (stored || !isMark({ _tx_action: change.action }))
       this.add(...writeRow(this.#session.model, table, result.row, stored));
-    await this.#logChange(table, change, result, waiting);
+    const { changes, statements } = await passOn(this.#session, table, values.id, result.changes);
+    this.add(...statements);
+    await this.#logChange(table, change, { ...result, changes }, waiting);
   }
 
   /** Logs the changed fields, with what the server has refused so far. A file has a row of its own. */
@@ -154,18 +157,19 @@ export class LocalWrite {
 
   /**
    * The server doesn't have the new record, so the corrections are sent with it. Only a partner that other changes have chosen or
-   * removed is sent after those, because the last choice counts.
+   * removed is sent after those, because the last choice counts. So is what the line items of a new deal get, which follow it.
    */
   async #correct(creation: RecordRow, changes: FieldChanges): Promise<void> {
     const { model } = this.#session;
     const choices = listChoices(model, { ...creation, _tx_updated_fields: changes });
     const rows = choices.length ? (await WaitingChanges.all(this.#session)).without([creation]).rows : [];
     const affected = rows.flatMap((row) => listAffected(model, row));
-    const late = choices
+    const partners = choices
       .filter(
         ({ own, before, after, takenFrom }) => intersection([own, before, after, takenFrom], affected).length,
       )
       .flatMap(({ link }) => getShownColumns(link, 'own'));
+    const late = [...partners, ...listPassingFields(changes)];
     this.add(updateTransaction(completeRecord(model, creation, omit(changes, late))));
     const record = { module: creation._tx_bean_module, id: creation._tx_bean_id };
     if (late.length) this.#log(SyncActions.UPDATE, record, pick(changes, late));

@@ -4,6 +4,7 @@ import { mergeLists, withCompanions } from '../../../framework/records/record-ve
 import { readText } from '../../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../../sql/link-statements';
 import { isLinkRow, isSeriesMark, type LogRow, type RecordReference, SyncActions } from '../../sql/log-row';
+import { listPassedOn, passOnAgain } from '../log/passed-on';
 import {
   changePairs,
   describeLinkChange,
@@ -159,6 +160,7 @@ function repeatLists(
 /** The change with the values that it now starts from, and with those that have become part of it. */
 function rebase(subject: Subject, { row, before, after }: Moment, original?: Moment): LogRow {
   const { table, id } = subject;
+  if (original && listPassedOn(row).some((passed) => passed.id === id)) return passOnAgain(row, id, before);
   if (!original || !isAbout(row, id)) return row;
   if (isLinkRow(row)) {
     const isSame = isEqual(before, original.before);

@@ -11,6 +11,7 @@ import {
   omitBy,
   pick,
   pickBy,
+  uniqBy,
 } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { addInseparable } from '../../../framework/components/panel-fields';
@@ -51,6 +52,7 @@ import {
 } from '../../sql/log-row';
 import { updateSent } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
+import { listPassedOn } from '../log/passed-on';
 import { fileEntryOf, listFields, listSentFields } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
 import type { StoredRecord } from '../offline-storage';
@@ -65,6 +67,7 @@ import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
 import { listLostValues } from './lost-values';
 import { noteParting, pairAgain } from './only-partners';
+import { replay } from './replay';
 import { rollbackTransaction } from './rollback-transaction';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
@@ -176,6 +179,7 @@ async function accept(
   if (isEarlier && isForSeries(row)) changeAllGuests(update, id);
   await noteParting(update, row);
   update.session.noteChange({ ...record, id });
+  for (const passed of listPassedOn(row)) update.session.noteChange({ ...passed.after, id: passed.id });
   const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
   if (link) update.session.noteLinkChange(link, { id: row._tx_related_id ?? '', relatedId: id });
   if (row._tx_action === DELETE) {
@@ -268,18 +272,24 @@ async function giveUp(
     if (listSentFields(rest).length) dropping.change({ ...each, _tx_updated_fields: rest });
     else dropping.end(each);
   }
-  await pairAgain(dropping, former, rows);
+  await changeOthersAgain(dropping, former, rows);
   await dropping.carryOut();
   update.waiting = dropping.waiting;
   if (fields) await takeCopy(update, module, id, record, { isWhole: true });
   else await update.saveCopy(module, id, record);
 }
 
-/** Ends changes that the server never gets. Partners that they took away from other records go back to them. */
+/** After some changes were dropped, other records get back the partners and values that these had taken or replaced. */
+async function changeOthersAgain(update: LogUpdate, former: LogRow[], dropped: LogRow[]): Promise<void> {
+  await pairAgain(update, former, dropped);
+  for (const record of uniqBy(dropped.flatMap(listPassedOn), 'id')) await replay(update, record, former);
+}
+
+/** Ends changes that the server never gets. */
 async function endUnsent(update: LogUpdate, rows: LogRow[]): Promise<void> {
   const former = update.waiting.rows;
   update.end(...rows);
-  await pairAgain(update, former, rows);
+  await changeOthersAgain(update, former, rows);
 }
 
 /**

@@ -15,6 +15,7 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
+import { listPassedOn } from '../log/passed-on';
 import { findShownPartner } from '../log/record-state';
 import { announceUpdate } from '../log/storage-events';
 import { isAbout, listFields } from '../log/waiting-changes';
@@ -80,7 +81,7 @@ function listChangedRecords(model: OfflineModel, row: LogRow): RecordReference[]
   const record = { module: row._tx_bean_module, id: row._tx_bean_id };
   const { _tx_related_module: module, _tx_related_id: id } = row;
   const holder = findShownPartner(model, row)?.record ?? (module && id ? { module, id } : record);
-  return isLinkRow(row) ? [holder] : [record, holder];
+  return isLinkRow(row) ? [holder] : [record, holder, ...listPassedOn(row)];
 }
 
 function listFileFields(model: OfflineModel, row: LogRow): string[] {

@@ -1,9 +1,10 @@
-import { defaults, isEmpty, isNull, mapValues, omit, some } from 'lodash-es';
+import { defaults, isEmpty, isNull, mapValues, omit, omitBy, some } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import { getOwnOwner } from '../../../framework/records/assigned-user';
 import { getFileVersion } from '../../../framework/records/documents/file-version';
 import { hasValueOf } from '../../../framework/records/known-values';
+import { isForLineItems } from '../../../framework/records/line-item-fields';
 import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { readNames } from '../../sql/column-values';
@@ -70,7 +71,9 @@ export async function workOutChange(
   const dates = { ...(isNew && { date_entered: ts }), _client_date_modified: ts };
   // A form has NaN for a total that only the server can calculate.
   const lacking = some(values, Number.isNaN) && { _is_whole: 0 };
-  const row = { ...table.toRow({ ...dates, ...complete(table, values, stored) }, stored), ...lacking };
+  // Like on the server, a deal doesn't keep what is only for its line items. It would look like a colleague's change.
+  const kept = omitBy(complete(table, values, stored), (_value, name) => isForLineItems(name));
+  const row = { ...table.toRow({ ...dates, ...kept }, stored), ...lacking };
   const names = { given: Object.keys(own), changed: Object.keys(marked) };
   const results = stored
     ? listConsequences(table, { ...names, before: stored, after: row })

@@ -3,6 +3,7 @@ import { type End, getShownColumns, type TableLink } from '../../sql/links';
 import { isLinkRow, type LinkRow, type LogRow } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { listOnlyPartners } from '../records/related-fields';
+import { listPassedOn } from './passed-on';
 
 /**
  * A record and the column in which it shows its only partner: within one module, it can show others in other columns. Empty
@@ -55,8 +56,8 @@ export function listChoices(model: OfflineModel, row: LogRow): Choice[] {
 }
 
 /**
- * The columns in which records show partners that waiting changes have chosen or taken away, by the id of the record. Only one of
- * the two records has the change.
+ * The columns that waiting changes of other records have set, by the id of the record: those in which it shows a partner that was
+ * chosen or taken away, and values that were passed on to it.
  */
 export function listChosenColumns(model: OfflineModel, rows: LogRow[]): Map<string, string[]> {
   const columns = new Map<string, string[]>();
@@ -70,6 +71,8 @@ export function listChosenColumns(model: OfflineModel, rows: LogRow[]): Map<stri
         columns.set(id, [...(columns.get(id) ?? []), ...getShownColumns(link, end)]);
     }
   }
+  for (const { id, after } of rows.flatMap(listPassedOn))
+    columns.set(id, [...(columns.get(id) ?? []), ...Object.keys(after)]);
   return columns;
 }
 

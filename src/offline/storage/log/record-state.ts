@@ -1,4 +1,5 @@
 import { omit, pick } from 'lodash-es';
+import { isForLineItems } from '../../../framework/records/line-item-fields';
 import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
@@ -13,6 +14,7 @@ import {
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import type { OfflineModel } from '../../sql/offline-model';
+import { readPassedOn } from './passed-on';
 
 /** A stored record, and what is needed to understand its changes. */
 export interface Subject {
@@ -85,10 +87,11 @@ function listPartners(link: TableLink, state: State): string[] {
 /** What a change sets in the record, on one side of the change. */
 export function readSide(subject: Subject, row: LogRow, side: Side): State {
   const { table, id, names } = subject;
-  const state = readLink(subject, row, side);
+  const state: State = { ...readLink(subject, row, side), ...readPassedOn(row, id, side) };
   if (row._tx_bean_id === id && !isLinkRow(row)) {
     if (row._tx_action === SyncActions.DELETE) state._deleted = side === 'after' ? 1 : 0;
     for (const [name, change] of Object.entries(row._tx_updated_fields ?? {})) {
+      if (isForLineItems(name)) continue;
       // A total or a former value can be unknown, which isn't the same as empty.
       const isTotal = change[side] === null && table.field(name)?.calculated;
       const isUnseen = change.isUnknown || change.isUnread;

@@ -46,6 +46,17 @@ export function listResults(table: ModuleTable, changed: string[], after: SqlRow
   });
 }
 
+/** The fields whose formulas read one of these, directly or through others. Leaves out formulas that read other records. */
+export function listDependent(table: ModuleTable, changed: string[]): FieldDefinition[] {
+  const affected = new Set(changed);
+  return table.fields.filter(({ name, calculated, formula = '' }) => {
+    const isDue = calculated && listSources(formula).some((each) => affected.has(each));
+    if (!isDue || parser.getRelatedFieldsFromFormula(formula).length) return false;
+    affected.add(name);
+    return true;
+  });
+}
+
 /**
  * The results that a change of a record comes without, because the user may not see what they depend on, such as a price, or
  * because that is such a result itself. Only the server can calculate them again. `settled` are the fields that have their new

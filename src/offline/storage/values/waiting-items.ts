@@ -1,9 +1,10 @@
-import { compact, find, uniq, uniqBy } from 'lodash-es';
+import { compact, find, map, some, uniq, uniqBy } from 'lodash-es';
 import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import { getShownColumns, type Link } from '../../sql/links';
 import { isLinkRow, type LogRow, type RecordRow, UNANSWERED } from '../../sql/log-row';
+import { listPassedOn } from '../log/passed-on';
 import { readSide } from '../log/record-state';
 import { arrange } from '../log/send-order';
 import { isAbout, WaitingChanges } from '../log/waiting-changes';
@@ -44,6 +45,7 @@ export class WaitingItems {
     const ids = log.flatMap((change) => [
       change._tx_bean_module === relatedModule && change._tx_bean_id,
       change._tx_related_module === relatedModule && change._tx_related_id,
+      ...map(listPassedOn(change), 'id'),
     ]);
     const rows = await session.read(session.table(relatedModule).select(uniq(compact(ids))));
     return new WaitingItems(session, link, log, rows.flat());
@@ -95,7 +97,7 @@ export class WaitingItems {
   #undo(row: SqlRow): SqlRow {
     const id = readText(row, 'id');
     const subject = { model: this.#session.model, table: this.#table, id, names: new Map() };
-    const changes = this.#log.filter((change) => isAbout(change, id));
+    const changes = this.#log.filter((change) => isAbout(change, id) || some(listPassedOn(change), { id }));
     return Object.assign(
       { ...row },
       ...changes.map((change) => readSide(subject, change, 'before')).reverse(),
