@@ -400,6 +400,8 @@ describe('a link that sets up a server', () => {
       await getTokens();
       choose(index);
       await app.loginManager.reconfigure(index ? next : evil);
+      const links = ['', 'CRM.example/', evil.serverUrl];
+      expect(links.map((link) => app.loginManager.isServerOfLink(link))).toEqual([true, true, false]);
       app.loginManager.handleSyncComplete();
       app.loginManager.handleAppUpgrade();
       startAgain({}, network);

@@ -6,7 +6,7 @@ import { isServerAddress } from '../framework/utils/urls';
 import { isSameSignIn, type LoginConfig } from './login-config';
 import { LoginConfigs } from './login-configs';
 import { type LogoutOptions, logout } from './logout';
-import { followProfile, type ReconfigureValues, reconfigure } from './reconfigure';
+import { followProfile, isServerOf, type ReconfigureValues, reconfigure } from './reconfigure';
 import { resetUserSettings } from './reset-user-settings';
 import { buildServerUrl, chooseRestVersion, findServerUrl } from './rest-endpoint';
 import { judgeAnswer, pingServer, type ServerAnswer, type ServerCheck } from './server-check';
@@ -215,6 +215,12 @@ export class LoginManager {
    */
   reconfigure(values: ReconfigureValues): Promise<boolean> {
     return reconfigure(values, this.#configs, this.#question);
+  }
+
+  /** Whether a link means the server of the user, or that of the login screen. */
+  isServerOfLink(linkUrl: string): boolean {
+    const { siteUrl } = app.api.isAuthenticated() ? this.getSetting() : this.getTempSetting();
+    return isServerOf(linkUrl, siteUrl);
   }
 
   /** Called when the company changes the profile of its phones. `values` is missing if the sign-in isn't affected. */

@@ -85,7 +85,7 @@ async function signInAgain(): Promise<void> {
 function readLink(values: ReconfigureValues, configs: LoginConfigs): SignIn | undefined {
   const { siteUrl } = configs.getTemp();
   const loginUrl = String(values.serverUrl ?? '').trim();
-  const isSameServer = !loginUrl || simplify(loginUrl) === simplify(siteUrl);
+  const isSameServer = isServerOf(loginUrl, siteUrl);
   const { loginSettings, deepLinking } = app.config;
   const isLocked = Boolean(siteUrl) && !loginSettings.editable && !deepLinking.configUrlWhiteList.length;
   const isPlain = Boolean(siteUrl) && isSameServer && !isHttps(siteUrl);
@@ -95,9 +95,17 @@ function readLink(values: ReconfigureValues, configs: LoginConfigs): SignIn | un
   return readSignIn({ ...values, useHttps: isPlain ? (useHttps ?? 0) : useHttps }, configs);
 }
 
+/** Whether a link means this server. It can name none. */
+export function isServerOf(linkUrl: string, siteUrl = ''): boolean {
+  return !linkUrl || simplify(linkUrl) === simplify(siteUrl);
+}
+
 /** The same server can be written in several ways. */
 function simplify(address: string): string {
-  return address.replace(/^(no-ssl|https?):\/\/|\/+$/gi, '').toLowerCase();
+  return address
+    .trim()
+    .replace(/^(no-ssl|https?):\/\/|\/+$/gi, '')
+    .toLowerCase();
 }
 
 /** Returns the sign-in that the values describe, or nothing if the app may not use its server. */

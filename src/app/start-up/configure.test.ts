@@ -5,7 +5,10 @@ import { configure } from './configure';
 beforeEach(() => {
   Object.assign(app, {
     controller: { navigate: vi.fn() },
-    loginManager: { reconfigure: vi.fn(async () => true) },
+    loginManager: {
+      reconfigure: vi.fn(async () => true),
+      isServerOfLink: (url: string) => url !== 'left.example',
+    },
     router: { DEFAULT_ROUTE: 'Search' },
   });
 });
@@ -13,6 +16,9 @@ beforeEach(() => {
 test.each([
   { isNative: true, serverUrl: '', pageUrl: '#', opens: 'Search', reconfigures: 0 },
   { isNative: true, serverUrl: 'crm.example', pageUrl: '#Leads', opens: 'Leads', reconfigures: 1 },
+  // The user has stayed at their own server.
+  { isNative: true, serverUrl: 'left.example', pageUrl: '#Leads/l1', opens: 'Search', reconfigures: 1 },
+  { isNative: false, serverUrl: 'left.example', pageUrl: '#Leads/l1', opens: 'Leads/l1', reconfigures: 1 },
   { isNative: false, serverUrl: '', pageUrl: '#Leads', opens: 'Leads', reconfigures: 0 },
   { isNative: false, serverUrl: '', pageUrl: '#', opens: 'Search', reconfigures: 1 },
 ])('a link with $serverUrl$pageUrl opens $opens (native: $isNative)', async (row) => {
