@@ -3,6 +3,7 @@ import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { readAddress } from '../../app/navigation/screen-address';
 import { canLoadModuleScreen } from '../../app/navigation/screen-checks';
 import { findShownField, writeValue } from '../../app/utils/describe-choice';
+import { getQuoteFields } from '../../app/utils/quotes';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
@@ -27,18 +28,26 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
   );
 }
 
-/** What the user has entered in a line item of a record, in one line. */
+/** What the user has entered in a line item of a record, in one line. Of one that the server has, only texts. */
 export function describeItem(item: TarvoBean, record: TarvoBean): string {
   const { module } = item;
-  const proposals = [app.data.createBean(module), record];
+  const isNew = item.isNew();
+  const proposals = [app.data.createBean(module, isNew ? undefined : item.getSynced()), record];
   const isProposed = (name: string) => proposals.some((each) => isSameValue(each.get(name), item.get(name)));
-  const names = getPanelFieldNames(app.metadata.getView(module, 'edit')?.panels, module);
+  const panels = app.metadata.getView(module, 'edit')?.panels ?? [];
+  const names = getPanelFieldNames([{ fields: ['name', ...getQuoteFields(module)] }, ...panels], module);
   const entered = names.filter((name) => !isEmptyValue(item.get(name)) && !isProposed(name));
   const fields = uniq(compact(entered.map((name) => findShownField(module, name))));
   // The related records are mostly those of the record.
-  const own = fields.filter(({ type = '' }) => !['relate', 'teamset'].includes(type));
-  const texts = own.map((field) => [getFieldLabel(field, module), writeValue(field, item)]);
-  return texts.flatMap(([label, text]) => (text ? `${label}: ${text}` : [])).join(', ');
+  const isOwn = (type = '') => (isNew ? !['relate', 'teamset'].includes(type) : isTextType(type));
+  const own = fields.filter((field) => isOwn(field.type) && !isCalculatedByServer(field));
+  const texts = own.flatMap((field) => {
+    const [label, text] = [getFieldLabel(field, module), writeValue(field, item)];
+    // A comment is called the same as its text.
+    const isNamed = label === app.lang.getModuleName(module);
+    return text ? (isNamed ? text : `${label}: ${text}`) : [];
+  });
+  return texts.join(', ');
 }
 
 /**

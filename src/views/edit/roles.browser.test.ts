@@ -16,6 +16,7 @@ import { canBeQuoted, convertToQuote } from '../actions/convert-records';
 import { duplicateRecord } from '../actions/duplicate-record';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
+import { QuoteLineItems } from '../quotes/quote-line-items';
 import { TestDevice } from './simulation/test-device';
 import {
   continueWithRights,
@@ -144,15 +145,27 @@ test.each(['Opportunities/opportunity-1', 'Quotes/quote-1'])(
   },
 );
 
-test('the line items of a quote are closed with it when a colleague takes it over', async () => {
+test('a quote is closed with its line items when a colleague takes it over, and the user can copy their texts', async () => {
+  app.alert.init();
   await sendAsColleague('PUT', 'Quotes/quote-1', { assigned_user_id: 'user-sally' });
   await continueWithRights({ Quotes: { edit: 'owner' } }, network);
   const { form } = await openForm('Quotes/quote-1/edit', { activeTab: 'lineitems' });
-  form.parts?.records?.at(-1)?.set('quantity', 7);
+  const { parts } = form;
+  if (!(parts instanceof QuoteLineItems)) throw new Error('The quote has no line items.');
+  const [group] = parts.groups;
+  const [oven, comment] = group ? parts.getItems(group) : [];
+  oven?.set('quantity', 7);
+  comment?.set('description', 'Fits in');
+  if (group) parts.addItem(group, 'products').set({ name: 'Table', discount_price: 100 });
   await sendAsColleague('PUT', 'Quotes/quote-1', { assigned_user_id: 'user-max' });
   await form.save();
   const shown = [...document.querySelectorAll('.tab, .tabs__container > :not(.hide-tab)')];
   expect(shown).toEqual([form.el]);
+  const texts = Array.from(document.querySelectorAll('.alert li'), ({ textContent }) => textContent);
+  expect(texts).toEqual([
+    'Comment: Fits in',
+    expect.stringMatching(/^Quoted item: What is offered: Table, Unit price: .*100/),
+  ]);
 });
 
 test.each([

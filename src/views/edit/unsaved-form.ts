@@ -433,7 +433,7 @@ export class UnsavedForm extends UnsavedRecord {
     );
     // The server uses this date to detect changes by other users.
     const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
-    const items = (parts?.hasChanges() && parts.records?.filter((item) => item.isNew())) || [];
+    const items = (parts?.hasChanges() && parts.records) || [];
     return {
       values,
       unfinished,
@@ -441,9 +441,10 @@ export class UnsavedForm extends UnsavedRecord {
       before: omitBy(pick(this.stored, Object.keys(values)), (_value, name) => this.isUnseen(name)),
       seen: this.#formerlySeen ?? this.stored ?? undefined,
       labels: labelTexts(this.record, values, before),
-      items: items.map(
-        (item) => `${app.lang.getModuleName(item.module)}: ${describeItem(item, this.record)}`,
-      ),
+      items: items.flatMap((item) => {
+        const text = describeItem(item, this.record);
+        return text ? `${app.lang.getModuleName(item.module)}: ${text}` : [];
+      }),
       editable: Object.keys(own).filter((name) => app.acl.hasAccessToModel('edit', this.record, name)),
       conversion: this.record.conversion,
       newId: this.newId,

@@ -108,7 +108,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     const successor = this.#successors.get(record);
     if (successor) return this.findPresent(successor);
     const { id } = record;
-    return this.#present.find((each) => each === record || (id !== undefined && each.id === id));
+    return this.records.find((each) => each === record || (id !== undefined && each.id === id));
   }
 
   get products(): TarvoBean[] {
@@ -122,8 +122,9 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return saved.length ? saved : products.slice(0, 1);
   }
 
+  /** The groups, line items and comments. */
   get records(): TarvoBean[] {
-    return [...this.groups, ...this.products];
+    return this.groups.flatMap((group) => [group, ...this.getItems(group)]);
   }
 
   // Changes
@@ -260,7 +261,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   hasChanges(): boolean {
     const isKnown = ({ id, newId }: TarvoBean) => Boolean(id ?? newId);
     if ([...this.#removedItems, ...this.#removedGroups].some(isKnown)) return true;
-    if (this.#present.some((record) => this.#getTypingFields(record).length)) return true;
+    if (this.records.some((record) => this.#getTypingFields(record).length)) return true;
     const beginning = JSON.stringify(this.#beginning);
     if (beginning && this.quote.isNew()) return beginning !== JSON.stringify(this.getDraft());
     return this.groups.some((group) => {
@@ -290,17 +291,12 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     const theirs = readParts(server[GROUPS]);
     const removed = [...this.#removedItems, ...this.#removedGroups];
     return (
-      this.#present.some(
+      this.records.some(
         (record) =>
           this.#progress.hasConflicts(record, theirs.get(record.id) ?? {}) ||
           hasNews(record, theirs.get(record.id), this.#getTypingFields(record)),
       ) || removed.some((record) => hasNews(record, theirs.get(record.id)))
     );
-  }
-
-  /** The groups, line items and comments. */
-  get #present(): TarvoBean[] {
-    return this.groups.flatMap((group) => [group, ...this.getItems(group)]);
   }
 
   /** Names of the fields that the user is typing in. The record only gets the text afterwards. */
@@ -312,7 +308,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   adopt({ [GROUPS]: stored }: Attributes): void {
     if (!stored || isEqual(readParts(stored), readParts(this.quote.getSynced(GROUPS)))) return;
     const draft = this.getDraft();
-    const former = this.#present;
+    const former = this.records;
     this.#forgetRemoved();
     this.quote.set({ [GROUPS]: stored }, FROM_SERVER);
     const entered = this.#enter(draft);
