@@ -44,6 +44,19 @@ test.each([
   },
 );
 
+test('the cursor stays in its place below a dialog', async () => {
+  window.nativeBridge = standInPhone(dialogs);
+  const input = Object.assign(document.createElement('input'), { value: '1.00' });
+  document.body.append(input);
+  input.focus();
+  input.setSelectionRange(1, 1);
+  const answer = callNative('Dialogs', 'alert', 'Saved', '', 'OK');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await answer;
+  expect([document.activeElement, input.selectionStart]).toEqual([input, 1]);
+  input.remove();
+});
+
 test('the Back button closes a question, and the app stays where it is', async () => {
   const onBack = vi.fn();
   document.addEventListener('backbutton', onBack);

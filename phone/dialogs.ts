@@ -97,15 +97,26 @@ export function ask({
   form.append(footer);
   dialog.append(form);
   document.body.append(dialog);
+  const returnCursor = holdCursor();
   dialog.showModal();
   if (safeButton !== undefined) (buttons[safeButton - 1] ?? dialog).focus();
   const answer = new Promise<DialogAnswer>((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();
+      returnCursor();
       resolve({ button: Number(dialog.returnValue), text: field.value });
     });
   });
   return leaveAppFor(() => answer);
+}
+
+/** Below a phone's dialog, the page keeps its cursor. The browser only gives back the focus. */
+function holdCursor(): () => void {
+  const { activeElement: input } = document;
+  const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
+  if (!isText || input.selectionStart === null) return () => {};
+  const { selectionStart, selectionEnd } = input;
+  return () => input === document.activeElement && input.setSelectionRange(selectionStart, selectionEnd);
 }
 
 /** Lets the Back button close the open dialog. As on a phone, the app doesn't hear of it, so this must start first. */
