@@ -32,8 +32,9 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
 export function describeItem(item: TarvoBean, record: TarvoBean): string {
   const { module } = item;
   const isNew = item.isNew();
-  const proposals = [app.data.createBean(module, isNew ? undefined : item.getSynced()), record];
-  const isProposed = (name: string) => proposals.some((each) => isSameValue(each.get(name), item.get(name)));
+  const before = isNew ? app.data.createBean(module).attributes : item.getSynced();
+  const isProposed = (name: string) =>
+    [before, record.attributes].some((values) => isSameValue(values[name], item.get(name)));
   const panels = app.metadata.getView(module, 'edit')?.panels ?? [];
   const names = getPanelFieldNames([{ fields: ['name', ...getQuoteFields(module)] }, ...panels], module);
   const entered = names.filter((name) => !isEmptyValue(item.get(name)) && !isProposed(name));
