@@ -1,5 +1,5 @@
 import Handlebars from 'handlebars/runtime';
-import { isEqual, isPlainObject, pick } from 'lodash-es';
+import { isEqual, isNil, isPlainObject, pick } from 'lodash-es';
 import { supportsFollowing } from '../../app/utils/modules';
 import { getQuoteFields } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
@@ -97,16 +97,19 @@ function showChange(
   const { name, vname = name } = field;
   const label = app.lang.get(String(vname), record.module);
   if (isClosed(name, record)) return { label, after: app.lang.get('LBL_NO_FIELD_ACCESS') };
-  const { before, after } = fields[name] ?? {};
+  const { before, after, isLeftToServer } = fields[name] ?? {};
   // Format an amount in the currency it had then, and a parent with the module it had then.
   const companions = Object.entries(pick(fields, 'currency_id', 'parent_type', 'discount_select'));
   const valuesOf = (side: 'before' | 'after'): Attributes =>
     Object.fromEntries(companions.map(([companion, change]) => [companion, change[side]]));
   const isSet = before === 0 || Boolean(before);
+  const isAwaited = isLeftToServer && isNil(after);
   return {
     label,
     before: isSet ? draw(field, { ...valuesOf('before'), [name]: toText(before) }, record, view) : undefined,
-    after: draw(field, { ...valuesOf('after'), [name]: toText(after) }, record, view),
+    after: isAwaited
+      ? app.lang.get('LBL_MOBILE_NOT_CALCULATED')
+      : draw(field, { ...valuesOf('after'), [name]: toText(after) }, record, view),
   };
 }
 

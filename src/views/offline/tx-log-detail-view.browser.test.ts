@@ -70,6 +70,11 @@ test.each<[what: string, fields: FieldChanges, shown: string[]]>([
     { amount: { before: 5, after: 7 }, currency_id: { before: '-99', after: 'gbp' } },
     ['Amount: €5.00 £7.00'],
   ],
+  [
+    'a total that only the server can calculate',
+    { amount: { before: 5, after: null, isLeftToServer: true } },
+    ['Amount: €5.00 (not calculated yet)'],
+  ],
   ['markup as text', { name: { before: null, after: '<b>bold</b>' } }, ['Name: <b>bold</b>']],
 ])('a change shows %s', async (_what, _tx_updated_fields, shown) => {
   await open({ _tx_action: 2, _tx_updated_fields });
