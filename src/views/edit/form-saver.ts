@@ -276,7 +276,10 @@ export class FormSaver {
     const unsaved = this.#unsaved;
     const server = await this.#form._readVersion().catch(logError);
     if (!server || unsaved.findConflicts(server).length) return;
-    unsaved.adopt(server, unsaved.getOwnValues());
+    const own = unsaved.getOwnValues();
+    // The server composes a person's names itself, and its answer can lack one of them.
+    const composed = pick(unsaved.record.attributes, updateComposedName(unsaved.record, Object.keys(own)));
+    unsaved.adopt({ ...composed, ...server }, own);
     unsaved.isHalfSaved &&= unsaved.hasEntries;
   }
 
