@@ -33,3 +33,29 @@ journey(
     await page.getByRole('heading', { name: 'Display fridge is quiet' }).waitFor();
   },
 );
+
+journey(
+  'a decision has arrived, but its answer has not: the phone still has the record as it is now',
+  async ({ page }) => {
+    const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+    await enter(page, 'sally');
+    await page.goto('/#Contacts/contact-1');
+    await page.getByRole('heading', { name: 'Inês Duarte' }).waitFor();
+    await page.goto('/#zulo_Inbox/inbox-4/process-4');
+    await page.getByRole('heading', { name: 'Inês Duarte' }).click();
+    await page.getByLabel('Last name').fill('Seixas');
+    await page.route('**/engine_route*', async (route) => {
+      await route.fetch();
+      await route.abort();
+    });
+    await tap('Route');
+    await tap('Route');
+    await page.getByText("Can't reach the server").waitFor();
+    await tap('Cancel');
+    await page.getByText('is closed').waitFor();
+
+    await page.context().setOffline(true);
+    await page.goto('/#Contacts/contact-1');
+    await page.getByRole('heading', { name: 'Inês Seixas' }).waitFor();
+  },
+);

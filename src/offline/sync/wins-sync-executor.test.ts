@@ -58,14 +58,16 @@ async function answer(module: string, { filter, fields, offset, max_num }: Query
 }
 
 /** Starts a new pull, as after a restart of the app. */
-function pull(serverTime = '2024-05-03T08:00:00+00:00'): Promise<unknown> {
+const pull = (serverTime?: string): Promise<unknown> => createExecutor({ serverTime }).sync();
+
+function createExecutor({ serverTime = '2024-05-03T08:00:00+00:00', interval = 0 }): WinsSyncExecutor {
   const server = new ServerCalls(app.api.recordRequests, (_action, callbacks) => {
     const request = { uid: 1, aborted: false, abort() {} };
     queueMicrotask(() => callbacks.success?.(serverTime, request));
     return request;
   });
-  const options = { enabled: true, interval: 0, priority: 1, preSyncMaxRecords: 1, syncPageSize: 20 };
-  return new WinsSyncExecutor(options, device.storage, server).sync();
+  const options = { enabled: true, interval, priority: 1, preSyncMaxRecords: 1, syncPageSize: 20 };
+  return new WinsSyncExecutor(options, device.storage, server);
 }
 
 const run = (sql: string) => device.database.transaction([{ sql }]);
@@ -193,4 +195,15 @@ test.each([
 ])('after a pull up to %s, the next one starts at %s', async (end, start) => {
   await pull(end);
   expect(await device.storage.progress.read('pull')).toMatchObject({ minDate: start });
+});
+
+test('a record is read again between two pulls, or with the next one, which then comes early', async () => {
+  const executor = createExecutor({ interval: 180 });
+  await executor.sync();
+  name = 'Oars';
+  await executor.readAgain('Accounts', 'a1');
+  expect([await readName(), executor.shouldRun()]).toEqual(['Oars', false]);
+  refusal = new HttpError({ xhr: { status: 0 } });
+  await executor.readAgain('Accounts', 'a1');
+  expect(executor.shouldRun()).toBe(true);
 });

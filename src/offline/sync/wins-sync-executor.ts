@@ -84,6 +84,15 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     this.#isPaused = false;
   }
 
+  /**
+   * Reads a record that the server may have changed just now. Open forms don't notice. If the server can't be reached, the next
+   * pull doesn't wait for its turn.
+   */
+  async readAgain(module: string, id: string): Promise<void> {
+    if (!this.#storage.records.isKept(module)) return;
+    await this.#tryToRead(module, () => this.#readMarked(module, [id])).catch(() => this.endRest());
+  }
+
   protected async run(): Promise<boolean> {
     this.#isStopped = false;
     await this.#loadStatus();

@@ -175,7 +175,6 @@ export async function runAction(
         app.api.call('update', url, body, callbacks, { ...apiOptions, ignoresAnswer: true }),
     });
     unconfirmed.take(...getPlace(processCase));
-    if (action.name !== 'Claim') updateDevice(processCase);
   } catch (error) {
     const mayBeDone = error instanceof HttpError && (error.isConflict || isUnclear(error));
     if (mayBeDone) unconfirmed.keep(...getPlace(processCase), action);
@@ -183,25 +182,21 @@ export async function runAction(
     invalidateInbox();
     throw error;
   } finally {
-    invalidateRecord(processCase);
+    renewRecord(processCase);
   }
 }
 
-/** The server saves the record with the decision, and the process can change it, too. */
-function invalidateRecord({ module, recordId: modelId }: ProcessCase): void {
+/**
+ * The server saves the record with the decision, and the process can change it, too. Without a connection, the user would otherwise
+ * see the record as it was before, and edit that.
+ */
+function renewRecord({ module, recordId: modelId }: ProcessCase): void {
+  app.offline?.layers?.pull.readAgain(module, modelId);
   invalidateDependents(module);
   app.controller.layoutManager.invalidateLayouts({
     list: { modules: [module, 'Recents', 'Search'] },
     detail: [{ module, modelId }],
   });
-}
-
-/**
- * Without a connection, the user would otherwise see the record as it was before the decision, and edit that. They don't wait for
- * this, and needn't know if it fails.
- */
-function updateDevice({ module, recordId: id }: ProcessCase): void {
-  if (app.offlineEnabled) app.api.records('read', module, { id }, { skipOfflineRead: true }, { error() {} });
 }
 
 /** Reloads processes, their list and their dashlet when they are next shown. */
