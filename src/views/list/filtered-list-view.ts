@@ -96,6 +96,8 @@ export class FilteredListView extends ContainerView {
   readonly #reloads = new LatestLoad();
   /** The list hasn't loaded with the selected filter yet. */
   #isFilterNew = false;
+  /** Another screen lies on top of the list. Otherwise, the user has left it. */
+  #isCovered = false;
 
   override initialize(options: FilteredListOptions): void {
     this.isSearchEnabled = this.isSearchAvailable(options);
@@ -512,12 +514,14 @@ export class FilteredListView extends ContainerView {
 
   override onDetachFromDom(): void {
     super.onDetachFromDom();
+    this.#isCovered = app.controller.layoutManager.isDynamicLayoutLoaded();
+    this.#keepSearch();
     this.disableMultiSelectMode();
     this.#stopWatchingFilter();
   }
 
   protected override _dispose(): void {
-    this.#keepSearch();
+    if (this.#isCovered) this.#keepSearch();
     super._dispose();
   }
 

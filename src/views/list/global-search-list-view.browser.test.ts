@@ -51,7 +51,6 @@ beforeEach(() => {
     navigation: {
       history: {
         getCurrentUrl: () => '#Search',
-        goOnLater: () => false,
         getPrevStep: () => ({ screenOptions: { root: previousRoot } }),
       },
     },
