@@ -1398,6 +1398,19 @@ describe('a new stage of a deal with its line items', () => {
     ]);
   });
 
+  test('is sent before a later change of a line item, also after a conflict', async () => {
+    await setStage('Closed Won');
+    await storage.changes.update('RevenueLineItems', { id: 'r1', sales_stage: 'Proposal', probability: 60 });
+    await answer({
+      kind: 'conflict',
+      record: { ...deal, ...counts, next_step: 'Call', date_modified: LATER },
+    });
+    const next = await storage.log.next();
+    // With an older date, the server would report the same conflict again.
+    expect(next).toMatchObject({ row: { _tx_bean_id: 'o1' }, record: { date_modified: LATER } });
+    expect(await storage.log.next(new Set([next?.row._tx_uid ?? '']))).toBeUndefined();
+  });
+
   test('is taken back if the user chooses that of a colleague', async () => {
     await setStage('Closed Won');
     const record = { ...deal, ...counts, sales_stage: 'Proposal', date_modified: LATER };

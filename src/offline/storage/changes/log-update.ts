@@ -95,6 +95,8 @@ export class LogUpdate {
     const others = differenceBy(await this.session.log.read(), this.#ended, '_tx_uid');
     const chosen = listChosenColumns(this.session.model, others).get(id) ?? [];
     const columns = new Set([...this.waiting.columnsOf(id), ...unclear, ...chosen]);
+    // The next change goes on from this version. The totals are read again once the line items are sent.
+    columns.delete('date_modified');
     const copy = mergeCopy(table, { ...values, id }, stored, columns);
     const row = table.toRow(merged, copy);
     const names = composeNames(table, row, [...this.waiting.columnsOf(id)]);
