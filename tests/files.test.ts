@@ -181,6 +181,46 @@ journey('a photo of a contact stays until the server or the phone has taken it',
   await expect.poll(() => getPhotoWidth(page)).toBe(400);
 });
 
+journey(
+  'a photo of a contact outlives a sync, a new sign-in and the end of the app',
+  async ({ app, page }) => {
+    const path = 'Contacts/*/file/picture';
+    const sendAgain = async () => {
+      await page.getByText(/^The file "photo.*" in "Picture" was not saved/).waitFor();
+      await page.getByRole('button', { name: 'Try again' }).click();
+      await page.getByText('Uploaded').waitFor();
+      await expect.poll(() => getPhotoWidth(page)).toBe(400);
+    };
+    await startBusySync(page);
+    await page.goto('/#Contacts/contact-1');
+    await app.fail({ method: 'POST', path, status: 412, times: 1 });
+    await choosePhoto(page);
+    await page.getByRole('button', { name: 'OK' }).click();
+    await sendAgain();
+
+    for (const place of [path, 'oauth2/token'])
+      await app.fail({
+        method: 'POST',
+        path: place,
+        status: 401,
+        body: { error: 'invalid_grant' },
+        times: 1,
+      });
+    await choosePhoto(page);
+    await signIn(page, 'sally');
+    await sendAgain();
+
+    await app.fail({ method: 'POST', path, status: 500, times: 1 });
+    await choosePhoto(page);
+    await page.getByText('Internal error (500).').waitFor();
+    await page.reload();
+    await sendAgain();
+    await page.reload();
+    await expect.poll(() => getPhotoWidth(page)).toBe(400);
+    expect(await page.getByRole('button', { name: 'Try again' }).count()).toBe(0);
+  },
+);
+
 /** Replaces the file of the price list while the server can't take it. */
 async function replacePrices(app: { fail(fault: Fault): unknown }, page: Page): Promise<void> {
   await startBusySync(page);

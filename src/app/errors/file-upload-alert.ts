@@ -13,20 +13,14 @@ interface FailedUpload {
   id?: string;
   field: string;
   fileName: string;
-  error: unknown;
+  error?: unknown;
 }
 
 const LONGEST_NAME = 20;
 
 /** Tells the user that a file wasn't stored although its record was. */
 export function showFileUploadAlert({ module, id, field, fileName, error }: FailedUpload): void {
-  const { label, vname = field } = app.metadata.getField({ module, name: field }) ?? {};
-  const isLong = fileName.length > LONGEST_NAME;
-  const text = getLabelText('LBL_ERROR_FILE_UPLOAD', {
-    fileName: isLong ? `${fileName.slice(0, LONGEST_NAME)}...` : fileName,
-    reason: describeReason(error),
-    fieldLabel: app.lang.get(String(label ?? vname), module),
-  });
+  const text = describeFailedUpload({ module, field, fileName, error });
   // The user can send a file again and again. The same refusal is only told once.
   showLastingAlert(`tx_log_fileupload_${id ?? uniqueId()} ${text}`, {
     messages: text,
@@ -36,6 +30,16 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
           href: `#${buildRoute({ module, id }, { hash: { action: 'edit' } })}`,
         }
       : undefined,
+  });
+}
+
+export function describeFailedUpload({ module, field, fileName, error }: FailedUpload): string {
+  const { label, vname = field } = app.metadata.getField({ module, name: field }) ?? {};
+  const isLong = fileName.length > LONGEST_NAME;
+  return getLabelText('LBL_ERROR_FILE_UPLOAD', {
+    fileName: isLong ? `${fileName.slice(0, LONGEST_NAME)}...` : fileName,
+    reason: describeReason(error),
+    fieldLabel: app.lang.get(String(label ?? vname), module),
   });
 }
 

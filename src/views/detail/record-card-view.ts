@@ -12,7 +12,7 @@ import { CellWriter } from '../list/item-data/cell-writer';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { fitActionButtons } from './fit-action-buttons';
 import { getHeadFields, getRecordHead, getTitleField, type RecordHead } from './record-head';
-import { storeChosenFile } from './store-chosen-file';
+import { offerKeptFile, storeChosenFile } from './store-chosen-file';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -123,6 +123,7 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The picture may not have been available before. */
   override onAfterShow(): void {
     super.onAfterShow();
+    offerKeptFile(this);
     for (const field of this.fields.values()) if (field.cacheDisabled) field.render();
   }
 

@@ -1,4 +1,5 @@
 import { FILE_REFUSALS } from '../../app/errors/error-alerts';
+import { describeFailedUpload } from '../../app/errors/file-upload-alert';
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { askToTryAgain } from '../../app/utils/ask-to-try-again';
 import { isOnline } from '../../app/utils/connection';
@@ -6,11 +7,16 @@ import type { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { isForUser } from '../../offline/requests/failures';
 import { OfflineError } from '../../offline/storage/offline-error';
+import type { KeptData } from '../drafts/kept-data';
 import type { FileFieldState, RecordView } from '../record/record-view';
 
 const OVERLAY = 'uploading_image';
 const UPLOADING = 'upload_mask';
+
+/** The records whose files are being sent, or about which the user is being asked. */
+const busy = new Set<string>();
 
 /** Saves a file as soon as the user has chosen it. Blocks the screen meanwhile. */
 export function storeChosenFile(
@@ -31,42 +37,85 @@ export function storeChosenFile(
   }
 }
 
+/** The phone may have no other copy of a photo. So the app keeps it until the server has it, or the user gives it up. */
 function upload(view: RecordView, name: string, file: FileUpload): void {
+  const place = getPlace(view);
+  busy.add(place);
+  const keeping = findKept(view).then((kept) => {
+    kept?.keep(file);
+    return kept;
+  });
+  const giveUp = async () => (await keeping)?.end();
   const callbacks: RequestCallbacks = {
     success: () => {
+      busy.delete(place);
+      giveUp();
       endUpload();
       const label = isOnline() ? 'LBL_MOBILE_UPLOAD_SUCCESS' : 'LBL_FILE_STORED_LOCALLY';
       report('file_upload_success', 'success', app.lang.get(label));
     },
     error: async (error) => {
       endUpload();
-      if (await isToBeRepeated(error)) {
+      const isToBeRepeated = await askToRepeat(error);
+      busy.delete(place);
+      if (isToBeRepeated) {
         beginUpload();
         upload(view, name, file);
-      } else if (!view.disposed) {
-        // Reset the field to the record's current file.
-        view.getField(name)?.render();
+        return;
       }
+      if (isToBeRepeated === false) giveUp();
+      // Reset the field to the record's current file.
+      if (!view.disposed) view.getField(name)?.render();
     },
   };
   view.model?.uploadFile(name, file, callbacks, { htmlJsonFormat: false, deleteIfFails: false });
 }
 
-/** The phone may have no other copy of a photo. So the user can send it again, unless the server refuses it. */
-async function isToBeRepeated(error: HttpError | OfflineError): Promise<boolean> {
+/** Offers to send a file that was not saved because the session or the app had ended, or a sync had to come first. */
+export async function offerKeptFile(view: RecordView): Promise<void> {
+  const place = getPlace(view);
+  if (!app.drafts?.has(app.user.get('id'), place)) return;
+  const isOnShow = app.controller.layoutManager.watchShown();
+  await app.interruptions.untilFree();
+  const kept = await findKept(view);
+  const file = kept?.get();
+  if (!file || busy.has(place) || view.disposed || !isOnShow()) return;
+  busy.add(place);
+  const { fieldName: field, fileData } = file;
+  const module = view.module ?? '';
+  const question = describeFailedUpload({ module, field, fileName: fileData.name ?? '' });
+  const isWanted = await askToTryAgain(question);
+  busy.delete(place);
+  if (isWanted) {
+    beginUpload();
+    upload(view, field, file);
+  } else kept?.end();
+}
+
+const getPlace = ({ model }: RecordView) => `file ${model?.module} ${model?.id}`;
+
+async function findKept(view: RecordView): Promise<KeptData<FileUpload> | undefined> {
+  const [place, module = ''] = [getPlace(view), view.module];
+  const forms = await app.areas.load('forms').catch(() => undefined);
+  return forms && new forms.KeptData<FileUpload>(place, module);
+}
+
+/** The user can send the file again, unless the server refuses it. Undefined if that has to wait for a sync or a new sign-in. */
+async function askToRepeat(error: HttpError | OfflineError): Promise<boolean | undefined> {
   if (error instanceof OfflineError) {
-    if (error === OfflineError.OfflineDisabledError) return false;
+    if (error === OfflineError.OfflineDisabledError) return undefined;
     // The question says the same as the alert.
     app.alert.dismiss('offline_error');
     return askToTryAgain(error.localizedMessage());
   }
-  if (error.isRefusal || FILE_REFUSALS[error.status]) {
+  const isRefused = error.isRefusal || Boolean(FILE_REFUSALS[error.status]);
+  const isLater: boolean = isForUser(error);
+  if (isRefused || isLater) {
     app.error.handleHttpError(error);
-    return false;
+    return isLater ? undefined : false;
   }
-  // There is no reason to show if the app has ended the session, for example.
   const reason = explainFailure(error);
-  return reason !== '' && askToTryAgain(reason);
+  return reason ? askToTryAgain(reason) : undefined;
 }
 
 function beginUpload(): void {
