@@ -25,7 +25,7 @@ export async function findAwaitedResults(
   const parts = session.model.links(table.name).filter((link) => OWNERS[link.relatedModule] === table.name);
   const owners = parts.length ? await findOwners(session, log) : new Set();
   return new Map(
-    lacking.map((row) => {
+    lacking.flatMap((row): [string, string[]][] => {
       const id = readText(row, 'id');
       const own = log.filter(({ _tx_bean_id }) => _tx_bean_id === id);
       const changed = new Set(own.flatMap(({ _tx_updated_fields }) => Object.keys(_tx_updated_fields ?? {})));
@@ -33,7 +33,8 @@ export async function findAwaitedResults(
       for (const { name, formula } of results)
         if (parser.getFieldsFromExpression(formula ?? '').some((source) => changed.has(source)))
           changed.add(name);
-      return [id, map(results, 'name').filter((name) => changed.has(name) && isNil(row[name]))];
+      const awaited = map(results, 'name').filter((name) => changed.has(name) && isNil(row[name]));
+      return awaited.length ? [[id, awaited]] : [];
     }),
   );
 }
