@@ -4,6 +4,7 @@ import type { ScreenOptions } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { SetOptions } from '../../framework/records/model';
+import { isSameVersion } from '../../framework/records/record-versions';
 import type { InnerListView } from './inner-list-view';
 
 /** On a tablet, highlights the record in the list that is open next to it, and keeps that as new as the list. */
@@ -38,7 +39,7 @@ export class CurrentRecord {
     if (!layout || !record?.has('date_modified')) return;
     const item = this.#list.collection.get(record);
     const wasListed = Array.isArray(previousModels) && previousModels.some(({ id }) => id === record.id);
-    const isNews = item ? item.get('date_modified') !== record.get('date_modified') : wasListed;
+    const isNews = item ? !isSameVersion(item.attributes, record.attributes) : wasListed;
     if (!isNews) return;
     layoutManager.invalidateLayouts({ detail: [{ module: record.module, modelId: record.id }] });
     // A form compares the versions when the user saves.
