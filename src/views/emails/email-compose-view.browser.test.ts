@@ -48,15 +48,20 @@ test('the number of a case does not count as entered by the user', async () => {
 test.each([
   ['its subject', undefined, '[CASE:12] Cold oven'],
   ['the subject that the user has entered', 'Sorry', 'Sorry'],
-])('a reply that belongs to a case is sent with %s', async (_what, entered, subject) => {
-  const form = await answerCase();
-  expect(form?.model?.get('name')).toBe('Re: Help!');
-  form?.model?.set({ description_html: 'Yes', ...(entered && { name: entered }) });
-  form?.save();
-  await expect.element(page.getByText('Sending')).toBeVisible();
-  await network.answer('Cases/c1', { id: 'c1', case_number: 12, name: 'Cold oven' });
-  expect(JSON.parse(String((await network.next('compose-email')).body)).name).toBe(subject);
-});
+])(
+  'a reply that belongs to a case is sent with %s and a sender, however early the user sends it',
+  async (_what, entered, subject) => {
+    const form = await answerCase();
+    expect(form?.model?.get('name')).toBe('Re: Help!');
+    form?.model?.set({ description_html: 'Yes', ...(entered && { name: entered }) });
+    form?.save();
+    await expect.element(page.getByText('Sending')).toBeVisible();
+    await network.answer('Cases/c1', { id: 'c1', case_number: 12, name: 'Cold oven' });
+    await network.answer('Emails/enum/outbound_email_id', { 'mail-sally': 'Sally' });
+    const { body } = await network.next('compose-email');
+    expect(JSON.parse(String(body))).toMatchObject({ name: subject, outbound_email_id: 'mail-sally' });
+  },
+);
 
 test('quotes an e-mail that only has plain text', async () => {
   app.controller.navigate('Emails');
@@ -247,15 +252,15 @@ const draft = {
   id: 'e1',
   name: 'Offer',
   state: 'Draft',
-  outbound_email_id: '',
+  outbound_email_id: 'mail-sally',
   date_modified: '2026-05-04T10:00:00Z',
   description_html: '',
   attachments_collection: { records: [] },
 };
 
-async function openDraft(): Promise<EmailComposeView> {
+async function openDraft(values = {}): Promise<EmailComposeView> {
   app.controller.navigate('Emails/e1/edit');
-  await network.answer('Emails/e1', { ...draft, cc_collection: someone });
+  await network.answer('Emails/e1', { ...draft, cc_collection: someone, ...values });
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
   if (!(form instanceof EmailComposeView)) throw new Error('There is no form.');
   return form;
@@ -324,11 +329,11 @@ test('is only saved with the files of all documents, also when the session expir
 });
 
 test('a draft without a sender is sent from the first account, also after it was read again', async () => {
-  const form = await openDraft();
+  const form = await openDraft({ outbound_email_id: '' });
   await network.answer('Emails/enum/outbound_email_id', { 'mail-sally': 'Sally', 'mail-team': 'Team' });
   expect(form.hasUnsavedChanges()).toBe(false);
   form.loadData({ forceFetch: true });
-  await network.answer('Emails/e1', { ...draft, cc_collection: someone });
+  await network.answer('Emails/e1', { ...draft, cc_collection: someone, outbound_email_id: '' });
   form.model?.set({ description_html: 'Hi', state: 'Ready' });
   form.save();
   expect(JSON.parse(String((await network.next('Emails/e1')).body)).outbound_email_id).toBe('mail-sally');

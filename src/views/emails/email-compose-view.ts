@@ -504,9 +504,10 @@ export class EmailComposeView extends NotesEditView {
 
   /** The account may have arrived after the save had begun. */
   override _saveModel(fields: string[]): Promise<undefined> {
-    const isNew = this.isCreate && this.hasAccount && this.model?.has(ACCOUNT);
-    const all = isNew ? union(fields, [ACCOUNT]) : fields;
-    return this.#delivery.deliver(() => super._saveModel(all));
+    return this.#delivery.deliver(() => {
+      const isNew = this.isCreate && this.hasAccount && this.model?.has(ACCOUNT);
+      return super._saveModel(isNew ? union(fields, [ACCOUNT]) : fields);
+    });
   }
 
   override handleSaveError(outcome: SaveOutcome): void {

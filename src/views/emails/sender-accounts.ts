@@ -11,7 +11,9 @@ export const ACCOUNT = 'outbound_email_id';
 /** The accounts that the user can send e-mails from. Without one, the user can only save drafts. */
 export class SenderAccounts {
   readonly #form: EmailComposeView;
-  #check?: 'started' | 'failed';
+  /** The present request, or the one that was answered. */
+  #loading?: Promise<void>;
+  #hasFailed = false;
   /** Undefined until they are known. */
   #accounts?: Options;
   /** The user knows that there is no account. */
@@ -21,17 +23,23 @@ export class SenderAccounts {
     this.#form = form;
   }
 
-  /** Asks the server for the accounts, at most once at a time. An alert that was shown before only returns with `forceAlert`. */
+  /** Asks the server for the accounts, until it has answered. An alert that was shown before only returns with `forceAlert`. */
   async load({ forceAlert = false } = {}): Promise<void> {
+    if (!this.#form.hasAccount) return;
+    this.#loading ??= this.#load(forceAlert);
+    await this.#loading;
+  }
+
+  async #load(forceAlert: boolean): Promise<void> {
     const form = this.#form;
-    if (this.#check === 'started' || !form.hasAccount) return;
-    this.#check = 'started';
     const request = { inMemory: true, module: 'Emails', field: ACCOUNT, shouldRefresh: true };
     const item = app.enumOptionsManager.getEnumOptions(request);
     try {
       await item.promise;
+      this.#hasFailed = false;
     } catch (error) {
-      this.#check = 'failed';
+      this.#hasFailed = true;
+      this.#loading = undefined;
       if (form.disposed || !checkConnection('emails-offline')) return;
       if (!(error instanceof HttpError)) return;
       if (!isAboutAccounts(error)) {
@@ -46,21 +54,24 @@ export class SenderAccounts {
     // The accounts are requested again with each change of the connection.
     if (canSend || this.#isWarned) return;
     this.#isWarned = true;
-    await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
+    app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
       title: app.lang.get('LBL_WARNING'),
     });
   }
 
   onConnectionChange(): void {
-    if (this.#check === 'failed' && isOnline()) this.load();
+    if (this.#hasFailed && isOnline()) this.load();
   }
 
-  /** The connection can be back before anybody has noticed, because nothing was sent since. So ask again before sending. */
+  /**
+   * Nothing can be sent without an account. They can still be on their way, or the connection can be back before anybody has
+   * noticed, because nothing was sent since.
+   */
   async areReady(): Promise<boolean> {
-    const isChosen = this.#form.model?.get(ACCOUNT);
-    if (isChosen || this.#check !== 'failed' || !isOnline()) return true;
+    const isChosen = () => Boolean(this.#form.model?.get(ACCOUNT));
+    if (isChosen() || !isOnline()) return true;
     await coverWhile(this.load({ forceAlert: true }));
-    return this.#check !== 'failed';
+    return isChosen();
   }
 
   onChoice(): void {
