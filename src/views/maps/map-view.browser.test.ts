@@ -61,6 +61,29 @@ test('records with a known position appear while the address of another one is s
   expect(map.addPinOnMap).toHaveBeenCalledExactlyOnceWith(place, expect.anything());
 });
 
+test('each record can be selected, also if several have the same position', async () => {
+  startScreens();
+  enterArea(maps);
+  const taps: (() => void)[] = [];
+  const addPinOnMap = (_position: unknown, { onTap }: { onTap: () => void }) => taps.push(onTap);
+  const provider = {
+    createMap: () => ({ addPinOnMap, fitPins() {}, dispose() {} }),
+  } as unknown as MapProvider;
+  const pins = ['Bakery', 'Mill', 'Sails'].map((name, index) => ({
+    record: app.data.createBean('Accounts', { id: name, name }),
+    addresses: [],
+    geocode: app.data.createBean('Geocode', { latitude: 41.1, longitude: index < 2 ? -8.6 : -8.5 }),
+  }));
+  const context = new Context({ module: 'Accounts', skipFetch: true });
+  app.controller.loadScreen({ view: MapView, context, data: { pins, provider }, isDynamic: true });
+  await expect.poll(() => taps.length).toBe(3);
+  const selected = [1, 1, 1, 2, 2, 1, 0].map((index) => {
+    taps[index]?.();
+    return document.querySelector('.map-pin-info__title')?.textContent;
+  });
+  expect(selected).toEqual(['Mill', 'Bakery', 'Mill', 'Sails', 'Sails', 'Mill', 'Bakery']);
+});
+
 test.each([
   [500, ['Cannot load MapInternal error (500). Please try again later.']],
   // The user has to sign in again.

@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { isEqual, sortBy } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -23,6 +23,11 @@ interface MapOptions extends TarvoViewOptions {
 
 const LOWEST_PANEL = 25;
 
+interface Place {
+  pin: Pin;
+  position: Coordinates;
+}
+
 /** Shows records on a map, and the route to one of them. */
 export class MapView extends StaticView {
   declare options: MapOptions;
@@ -30,7 +35,9 @@ export class MapView extends StaticView {
   override template = 'map';
   override className = 'map';
   #map?: MapCanvas;
-  #selected?: { pin: Pin; position: Coordinates };
+  readonly #places: Place[] = [];
+  #selected?: Place;
+  #tapped?: Place;
   #isRouting = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -70,11 +77,12 @@ export class MapView extends StaticView {
         continue;
       }
       count += 1;
-      const select = () => this.#select(pin, position);
-      this.#map.addPinOnMap(position, { title: getRecordTitle(pin.record), onTap: select });
+      const place = { pin, position };
+      this.#places.push(place);
+      this.#map.addPinOnMap(position, { title: getRecordTitle(pin.record), onTap: () => this.#tap(place) });
       if (pins.length === 1) {
         this.#map.center(position);
-        select();
+        this.#select(place);
       }
       // Pins with a known position are shown together.
       else if (!pins[index + 1]?.geocode) this.#map.fitPins();
@@ -86,12 +94,21 @@ export class MapView extends StaticView {
     else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
   }
 
-  #select(pin: Pin, position: Coordinates): void {
+  /** Customers in the same building have the same position. Another tap on the uppermost pin selects the next one. */
+  #tap(place: Place): void {
+    const together = this.#places.filter(({ position }) => isEqual(position, place.position));
+    const index = this.#selected && place === this.#tapped ? together.indexOf(this.#selected) + 1 : -1;
+    this.#select(index < 0 ? place : (together[index % together.length] ?? place));
+    this.#tapped = place;
+  }
+
+  #select(place: Place): void {
+    const { pin } = place;
     const { addressFieldGroup = '' } = this.options.data;
     const [first] = pin.addresses.flatMap((entry) => Object.values(entry));
     const asked = pin.addresses.find((entry) => addressFieldGroup in entry)?.[addressFieldGroup];
     const address = asked ? undefined : pin.geocode?.get('address');
-    this.#selected = { pin, position };
+    this.#selected = place;
     this.$('.map-pin-info__title').text(getRecordTitle(pin.record));
     this.$('.map-pin-info__subtitle').text(String(address || getAddressAsString(asked ?? first)));
     this.$('.map__pin-info').addClass('map__pin-info--visible');
