@@ -3,7 +3,6 @@ import { reloadLayouts } from '../../app/screens/layout-loading';
 import type { ScreenOptions } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
-import type { SetOptions } from '../../framework/records/model';
 import { isSameVersion } from '../../framework/records/record-versions';
 import type { InnerListView } from './inner-list-view';
 
@@ -11,6 +10,8 @@ import type { InnerListView } from './inner-list-view';
 export class CurrentRecord {
   readonly #list: InnerListView;
   #id?: string;
+  /** The list had the record when it was last loaded, or when the user opened the record. */
+  #wasListed = false;
 
   constructor(list: InnerListView) {
     this.#list = list;
@@ -25,11 +26,12 @@ export class CurrentRecord {
   /** The list shows a process by its waiting step, which has its own id. */
   select({ flowId, modelId, parentModelId }: ScreenOptions): void {
     this.#id = flowId ?? modelId ?? parentModelId;
+    this.#wasListed = Boolean(this.#id && this.#list.collection.get(this.#id));
     this.mark();
   }
 
   /** The list has loaded again. It may tell that somebody else has changed or deleted the record. */
-  follow({ previousModels }: SetOptions): void {
+  follow(): void {
     // The device has no news, and may not even have the record.
     if (!this.#isBesideRecord || !isOnline()) return;
     const { layoutManager } = app.controller;
@@ -38,8 +40,8 @@ export class CurrentRecord {
     // Otherwise it is still loading, or a new one.
     if (!layout || !record?.has('date_modified')) return;
     const item = this.#list.collection.get(record);
-    const wasListed = Array.isArray(previousModels) && previousModels.some(({ id }) => id === record.id);
-    const isNews = item ? !isSameVersion(item.attributes, record.attributes) : wasListed;
+    const isNews = item ? !isSameVersion(item.attributes, record.attributes) : this.#wasListed;
+    this.#wasListed = Boolean(item);
     if (!isNews) return;
     layoutManager.invalidateLayouts({ detail: [{ module: record.module, modelId: record.id }] });
     // A form compares the versions when the user saves.

@@ -389,7 +389,6 @@ export class InnerListView extends SyncView implements MenuOwner {
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
     this.#multiSelect.dropMissing(options);
     this.#items.keepFocus(() => this.#pages.replaceItems(options, () => this.render()));
-    this.#currentRecord?.follow(options);
     // Scroll to the top when the list shows different records.
     if (this.loads.isOutdated) this.scroll?.scrollTo(0, 0);
   }
@@ -401,7 +400,10 @@ export class InnerListView extends SyncView implements MenuOwner {
   /** The collection also fires this event for single records. */
   onDataSyncSuccess(target: unknown, _answer: unknown, options: SyncOptions = {}): void {
     if (target instanceof TarvoBean) this.publishSyncData(target.toJSON(), undefined, options);
-    if (target === this.collection) this.loads.noteAnswer();
+    if (target === this.collection) {
+      this.loads.noteAnswer();
+      this.#currentRecord?.follow();
+    }
     if (this.isPaginationEnabled) this.#pages.update();
     // The user may have opened the menu before the server has confirmed the device's records, or answered for another one.
     if (target === this.collection && !options.isReadAgain) this.hideContextMenu();
