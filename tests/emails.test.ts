@@ -79,7 +79,7 @@ journey(
   async ({ app, page }) => {
     const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
     const addRecipient = async () => {
-      await page.getByRole('button', { name: 'To' }).click();
+      await page.getByRole('button', { name: /^To\b/ }).click();
       await page.keyboard.type('fitter@x.example');
       await tap('Send');
       await page.getByText('Sent', { exact: true }).first().waitFor();
