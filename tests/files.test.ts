@@ -215,7 +215,14 @@ journey(
     await page.getByText('Internal error (500).').waitFor();
     await page.reload();
     await sendAgain();
+
+    // A full phone can't keep it.
+    await fillPhone(page);
+    await app.fail({ method: 'POST', path, status: 500, times: 1 });
+    await choosePhoto(page);
+    await page.getByText('Internal error (500).').waitFor();
     await page.reload();
+    await page.getByText(/^The file "photo.*" in "Picture" was not saved. It is no longer/).waitFor();
     await expect.poll(() => getPhotoWidth(page)).toBe(400);
     expect(await page.getByRole('button', { name: 'Try again' }).count()).toBe(0);
   },

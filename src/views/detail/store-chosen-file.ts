@@ -1,5 +1,5 @@
 import { FILE_REFUSALS } from '../../app/errors/error-alerts';
-import { describeFailedUpload } from '../../app/errors/file-upload-alert';
+import { describeFailedUpload, showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { askToTryAgain } from '../../app/utils/ask-to-try-again';
 import { isOnline } from '../../app/utils/connection';
@@ -80,11 +80,18 @@ export async function offerKeptFile(view: RecordView): Promise<void> {
   const kept = await findKept(view);
   const file = kept?.get();
   if (!file || busy.has(place) || view.disposed || !isOnShow()) return;
-  busy.add(place);
   const { fieldName: field, fileData } = file;
-  const module = view.module ?? '';
-  const question = describeFailedUpload({ module, field, fileName: fileData.name ?? '' });
-  const isWanted = await askToTryAgain(question);
+  const failure = { module: view.module ?? '', field, fileName: fileData.name ?? '' };
+  const binary: unknown = fileData.binary;
+  if (!(binary instanceof ArrayBuffer || binary instanceof Blob)) {
+    // The phone was full.
+    kept?.end();
+    const error = new Error(app.lang.get('ERR_OFFLINE_FILE_GONE'));
+    showFileUploadAlert({ ...failure, id: view.model?.id, error });
+    return;
+  }
+  busy.add(place);
+  const isWanted = await askToTryAgain(describeFailedUpload(failure));
   busy.delete(place);
   if (isWanted) {
     beginUpload();
