@@ -207,3 +207,10 @@ test('a record is read again between two pulls, or with the next one, which then
   await executor.readAgain('Accounts', 'a1');
   expect(executor.shouldRun()).toBe(true);
 });
+
+test('a record that the user may no longer see leaves the device when it is read again', async () => {
+  const { copies, records } = device.storage;
+  await copies.saveRecords({ module: 'Accounts', records: [{ id: 'unreadable', name: 'Keels' }] });
+  await createExecutor({}).readAgain('Accounts', 'unreadable');
+  expect(await records.read('Accounts', 'unreadable')).toBeUndefined();
+});

@@ -89,8 +89,13 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
    * pull doesn't wait for its turn.
    */
   async readAgain(module: string, id: string): Promise<void> {
-    if (!this.#storage.records.isKept(module)) return;
-    await this.#tryToRead(module, () => this.#readMarked(module, [id])).catch(() => this.endRest());
+    const { records, copies } = this.#storage;
+    if (!records.isKept(module)) return;
+    const read = async () => {
+      // It may have been passed on to others, and the user may no longer see it.
+      if (!(await this.#readMarked(module, [id]))) await copies.remove(module, [id]);
+    };
+    await this.#tryToRead(module, read).catch(() => this.endRest());
   }
 
   protected async run(): Promise<boolean> {
@@ -212,8 +217,10 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     }
   }
 
-  /** Reads all stored fields of the records, and removes those that the server has deleted. */
-  async #readMarked(module: string, ids: string[]): Promise<void> {
+  /**
+   * Reads all stored fields of the records, and removes those that the server has deleted. Returns how many it has told of.
+   */
+  async #readMarked(module: string, ids: string[]): Promise<number> {
     const { copies } = this.#storage;
     const { collectionFields } = this.#storage.records.getStoredFields(module);
     const askedAt = copies.changeCount;
@@ -222,6 +229,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     const others = records.filter(({ deleted }) => !deleted).map((record) => omit(record, 'deleted'));
     await copies.saveRecords({ module, records: others, collectionFields, askedAt, isWhole: true });
     await copies.remove(module, gone);
+    return records.length;
   }
 
   /** Reads up to `max_num` records, in several requests if the server limits its pages to fewer. */
