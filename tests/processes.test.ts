@@ -36,7 +36,7 @@ journey(
 
 journey(
   'a decision has arrived, but its answer has not: the phone still has the record as it is now',
-  async ({ page }) => {
+  async ({ app, page }) => {
     const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
     await enter(page, 'sally');
     await page.goto('/#Contacts/contact-1');
@@ -46,6 +46,7 @@ journey(
     await page.getByLabel('Last name').fill('Seixas');
     await page.route('**/engine_route*', async (route) => {
       await route.fetch();
+      await app.fail({ method: 'GET', path: '*Contacts*', delay: 1000 });
       await route.abort();
     });
     await tap('Route');

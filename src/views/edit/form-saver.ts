@@ -13,6 +13,7 @@ import { isSameVersion } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import { OfflineError } from '../../offline/storage/offline-error';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import type { LeaveGuard } from '../drafts/leave-guard';
 import { updateComposedName } from './composed-name';
 import { confirmDuplicates } from './duplicate-check';
@@ -274,7 +275,8 @@ export class FormSaver {
    */
   async #takeStock(): Promise<void> {
     const unsaved = this.#unsaved;
-    const server = await this.#form._readVersion().catch(logError);
+    // The error has uncovered the screen, but the user can't leave it yet.
+    const server = await coverWhile(this.#form._readVersion()).catch(logError);
     if (!server || unsaved.findConflicts(server).length) return;
     const own = unsaved.getOwnValues();
     // The server composes a person's names itself, and its answer can lack one of them.
