@@ -11,6 +11,7 @@ import { getOwnOwner, OWNER_FIELDS } from '../../framework/records/assigned-user
 import type { Attributes } from '../../framework/records/model';
 import { isSameVersion } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { answerInTime } from '../../framework/utils/answer-in-time';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import { OfflineError } from '../../offline/storage/offline-error';
 import { coverWhile } from '../../ui/areas/load-patiently';
@@ -276,7 +277,7 @@ export class FormSaver {
   async #takeStock(): Promise<void> {
     const unsaved = this.#unsaved;
     // The error has uncovered the screen, but the user can't leave it yet.
-    const server = await coverWhile(this.#form._readVersion()).catch(logError);
+    const server = await coverWhile(answerInTime(this.#form._readVersion())).catch(logError);
     if (!server || unsaved.findConflicts(server).length) return;
     const own = unsaved.getOwnValues();
     // The server composes a person's names itself, and its answer can lack one of them.
