@@ -5,7 +5,7 @@ import { type OpenedSeries, openSeries } from '../actions/edit-series';
 import type { CalendarSettingsData } from '../calendar/settings/calendar-settings-view';
 import { type EditedFilter, type ListSettingsData, openListSettings } from '../filters/filter-screens';
 import type { SavedFilter } from '../filters/saved-filter';
-import type { PlacedPin } from '../maps/open-map';
+import type { PlacedPin } from '../maps/pins';
 import type { OpenedPost } from '../posts/write-post';
 
 /**

@@ -6,9 +6,10 @@ import type { Coordinates } from '../../plugins/address-request';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { getPlaceOnTop, openOnTop } from '../drafts/draft-place';
-import maps from '.';
+import maps, { continuePin } from '.';
 import { GeocodingView } from './geocoding-view';
 import type { MapProvider, Place } from './map-provider';
+import { describePlacedPin } from './pins';
 
 /** A map without a picture. Remembers its pins, and what a tap does. */
 class PlainMap {
@@ -67,6 +68,19 @@ test('a late answer to a search does not move a pin that the user has placed, an
   map.pins = [];
   open(view instanceof GeocodingView ? getPlaceOnTop(view)?.opening.pin : undefined);
   expect(map.pins).toEqual([porto]);
+});
+
+test('a pin returns without asking the server, and replaces the former place of its record', async () => {
+  const network = startScreens();
+  enterArea(maps);
+  vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(true);
+  const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
+  const geocode = app.data.createBean('Geocode', { id: 'g1', ...lisbon });
+  const placed = describePlacedPin({ record, geocode, addresses: [] }, porto);
+  await continuePin(JSON.parse(JSON.stringify(placed)));
+  expect(network.sent).toEqual([]);
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(JSON.parse(String((await network.next('Geocode/g1')).body))).toMatchObject({ latitude: 41.1 });
 });
 
 test.each([

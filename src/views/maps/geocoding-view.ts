@@ -6,7 +6,6 @@ import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
-import { toPlain } from '../../framework/records/remembered-values';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isComposing } from '../../framework/utils/browser';
@@ -21,7 +20,7 @@ import { getAddressAsString, getRecordTitle, locateAddress, locatePin } from './
 import type { MapCanvas, Place } from './map-provider';
 import { openOutside } from './map-view';
 import type { MapData } from './open-map';
-import type { Pin } from './pins';
+import { describePlacedPin, type Pin } from './pins';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -50,7 +49,7 @@ export class GeocodingView extends StaticView {
   readonly #guard = new SettingsGuard(
     this,
     () => !isEqual(this.#map?.pinPosition, this.#found),
-    () => ({ pin: { record: toPlain(this.#pin?.record), position: this.#map?.pinPosition } }),
+    () => ({ pin: describePlacedPin(this.#pin, this.#map?.pinPosition) }),
     { isAsked: false },
   );
   /** Stores the position. It is kept between attempts to save. */

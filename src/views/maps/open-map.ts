@@ -4,7 +4,7 @@ import { logError } from '../../app/logger';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
+import { fromPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Coordinates } from '../../plugins/address-request';
 import { coverWhile } from '../../ui/areas/load-patiently';
@@ -13,7 +13,7 @@ import { GeocodingView } from './geocoding-view';
 import { LeafletProvider } from './leaflet-provider';
 import type { MapProvider } from './map-provider';
 import { MapView } from './map-view';
-import { buildPins, getPosition, type Pin } from './pins';
+import { buildPins, describePlacedPin, getPosition, type Pin, type PlacedPin } from './pins';
 
 /** The data with which a map screen opens. */
 export interface MapData {
@@ -28,12 +28,6 @@ export interface MapData {
   [member: string]: unknown;
 }
 
-/** A record that the user is placing on the map, as plain data. */
-export interface PlacedPin {
-  record: unknown;
-  position?: Coordinates;
-}
-
 const VIEWS = { map: MapView, geocoding: GeocodingView };
 const provider = new LeafletProvider();
 
@@ -44,11 +38,12 @@ const provider = new LeafletProvider();
 export async function openMap(
   source: MapSource,
   screen: MapScreen,
-  position?: Coordinates,
+  { position, pins: known }: Partial<Pick<MapData, 'position' | 'pins'>> = {},
 ): Promise<boolean> {
   const isOnShow = app.controller.layoutManager.watchShown();
   try {
-    const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initializeEnvironment()]));
+    const building = known ?? buildPins(source);
+    const [pins] = await coverWhile(Promise.all([building, provider.initializeEnvironment()]));
     if (!isOnShow()) return true;
     const addressFieldGroup = 'model' in source ? source.addressFieldGroup : undefined;
     const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route', position };
@@ -83,16 +78,18 @@ function loadMapScreen(data: MapData): void {
 }
 
 function loadGeocodingScreen(data: MapData): void {
-  const pin = { record: toPlain(data.pins[0]?.record), position: data.position };
+  const pin = describePlacedPin(data.pins[0], data.position);
   openOnTop(
     { module: getModule(data.pins), pin },
     describeScreen('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true }),
   );
 }
 
-/** Lets the user go on placing a record after the app has closed the screen. */
-export async function continuePin({ record, position }: PlacedPin): Promise<void> {
-  for (const model of recordsFromPlain(record)) await openMap({ model }, 'geocoding', position);
+/** Lets the user go on placing a record after the app has closed the screen, also without a connection. */
+export async function continuePin({ position, ...plain }: PlacedPin): Promise<void> {
+  // Only `describePlacedPin` has stored it.
+  const pin = fromPlain(plain) as Pin;
+  await openMap({ model: pin.record }, 'geocoding', { position, pins: pin.addresses && [pin] });
 }
 
 /** The module of the records that the user selected, even if other records represent them on the map. */
