@@ -290,6 +290,38 @@ test('shows the day that was picked last, even if the user touches the list whil
   expect(getDistance(lastMonth)).toBeCloseTo(0, 0);
 });
 
+test('the agenda and its month stay together if the user refreshes while a picked day loads, or it cannot be loaded', async () => {
+  await openAgenda();
+  const getMonths = () => {
+    const list = find('.calendar-list .scroll')[0]?.getBoundingClientRect().top ?? 0;
+    const top = find('.calendar-list .list-item').find(
+      (item) => item.getBoundingClientRect().bottom > list + 1,
+    );
+    const month = dayjs(Number(top?.dataset.id)).format('MMMM YYYY');
+    return [find('.calendar-toolbar__interval')[0]?.textContent.trim(), month];
+  };
+  const pick = async (day: dayjs.Dayjs) => {
+    const selector = `.calendar-month-scroller [data-id="${day.valueOf()}"]`;
+    await expect.poll(() => find(selector)).toHaveLength(1);
+    find(selector)[0]?.click();
+  };
+  find('.calendar-toolbar__interval')[0]?.click();
+  await pick(today.date(0));
+  for (let times = 0; times < 2; times += 1) {
+    find('[aria-label=Refresh]')[0]?.click();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  await network.answer('getEvents', { data: [] });
+  const lastMonth = today.date(0).format('MMMM YYYY');
+  expect(getMonths()).toEqual([lastMonth, lastMonth]);
+
+  // Without the canceled ones.
+  network.sent.length = 0;
+  await pick(today.subtract(2, 'month').date(10));
+  await network.answer('getEvents', {}, 500);
+  await expect.poll(getMonths).toEqual([lastMonth, lastMonth]);
+});
+
 test('a refresh keeps the visible activities and the focus while the user is in the middle of a long day', async () => {
   await openCalendar();
   const data = createMany('e', 9);

@@ -1,5 +1,6 @@
 import { throttle } from 'lodash-es';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import { LatestLoad } from '../../../framework/utils/latest-load';
 import { keepFocus } from '../../../ui/keep-focus';
 import { keepInPlace } from '../../list/keep-in-place';
 import { getActivities } from '../data/load-days';
@@ -37,6 +38,7 @@ export class AgendaPlace {
   /** The day to keep at the top until the user scrolls. */
   #wantedDay?: number;
   #reportedDay?: number;
+  readonly #wait = new LatestLoad();
   /** The list's width when it was last visible. */
   #width = 0;
   readonly #resizes = new ResizeObserver(() => this.#followWidth());
@@ -77,9 +79,16 @@ export class AgendaPlace {
   /** Goes to a day that has to be loaded. */
   async awaitDay(day: number, load: () => Promise<void>): Promise<void> {
     this.#wantedDay = day;
-    await load();
+    // The screen already names the new day.
+    if (!this.findDay(day)) this.#reportedDay = undefined;
+    const isLatest = await this.#wait.run(async () => {
+      await load();
+      return true;
+    });
     // The load has failed: stay at the current position.
-    if (this.#wantedDay === day && !this.findDay(day)) this.#wantedDay = undefined;
+    if (!isLatest || this.#wantedDay !== day || this.findDay(day)) return;
+    this.#wantedDay = undefined;
+    this.#reportTopDay();
   }
 
   /** Brings the wanted day to the top if there was too little below it until now. */

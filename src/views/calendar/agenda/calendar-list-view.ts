@@ -75,10 +75,10 @@ export class CalendarListView extends InnerListView {
 
   /** Reloads the days around the top one. The first time, loads this month with today at the top. */
   override async loadData(): Promise<void> {
-    const today = dayjs().startOf('day').valueOf();
-    const day = this.getFocusedListItem();
-    if (day === undefined) await this.#loadFrom(today);
-    else await this.#loadMonths(day);
+    const day = this.getFocusedListItem() ?? dayjs().startOf('day').valueOf();
+    // The user may also be waiting for a day that isn't there yet.
+    if (this.#place.findDay(day)) await this.#loadMonths(day);
+    else await this.#loadFrom(day);
   }
 
   /** Searches for a text and scrolls to the first day with a match. */
