@@ -377,6 +377,20 @@ test('asks whether an e-mail was sent before sending it again, even if the form 
   expect((await sendingAgain).result).toBe('saved');
 });
 
+test('nobody sends an e-mail before it has the chosen signature', async () => {
+  const form = await openDraft();
+  await page.getByRole('button', { name: 'Signature' }).click();
+  await network.answer('UserSignatures?', { records: [{ id: 's1', name: 'Short' }], next_offset: -1 });
+  await page.getByRole('button', { name: 'Short' }).click();
+  for (const path of ['UserSignatures/s1', 'UserSignatures?']) {
+    const request = await network.next(path);
+    expect(app.overlayManager.isActiveGlobal()).toBe(true);
+    await request.answer({ id: 's1', signature_html: 'Sally', records: [] });
+  }
+  await expect.poll(() => form.html).toContain('Sally');
+  expect(app.overlayManager.isActiveGlobal()).toBe(false);
+});
+
 test('an e-mail can only be sent with a connection', async () => {
   const form = await openDraft();
   const save = vi.spyOn(form, 'save').mockResolvedValue({ result: 'saved' });

@@ -13,6 +13,7 @@ import type { SaveOptions, SyncSettings } from '../../framework/records/sync-opt
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { checkFilesSent } from '../../offline/check-sent';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
 import type { EditViewOptions } from '../edit/edit-view';
@@ -280,7 +281,7 @@ export class EmailComposeView extends NotesEditView {
   async selectSignature(): Promise<void> {
     const signature = await this.#choose('UserSignatures', 'LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE');
     if (!signature) return;
-    const signatures = await readSignatures();
+    const signatures = await coverWhile(readSignatures());
     if (!this.disposed) this.applySignature(signature.attributes, signatures);
   }
 
@@ -301,10 +302,12 @@ export class EmailComposeView extends NotesEditView {
     if (!chosen) return undefined;
     const record = app.data.createBean(module, { id: chosen.id });
     // Errors are reported to the user.
-    const isRead = await record.fetchAsync({ params: { skipOfflineRead: true } }).then(
+    const reading = record.fetchAsync({ params: { skipOfflineRead: true } }).then(
       () => true,
       () => false,
     );
+    // The e-mail must not go before it has what the user has chosen.
+    const isRead = await coverWhile(reading);
     return isRead && !this.disposed ? record : undefined;
   }
 

@@ -10,6 +10,7 @@ import { copyAttributes } from '../../framework/records/bean-changes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
@@ -129,7 +130,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     this.showPlan();
     this.#announceChoice();
     // The form of the new record only knows the name of its account.
-    const whole = account && (await readWhole(account));
+    const whole = account && (await coverWhile(readWhole(account)));
     if (!whole || this.disposed) return;
     plan.complete(whole);
     this.#announceChoice();
@@ -306,8 +307,9 @@ export class LeadConversionListSwitcherView extends ContainerView {
     const { module } = this.options;
     const title = app.lang.get('LBL_ASSIGN', module, [app.lang.getModuleName(module)]);
     const [record] = (await pick({ module, title, isSearchOpen: true })) ?? [];
-    // The list has only some values, such as half of an address. The new records of other steps take them over.
-    const whole = record && (await readWhole(record));
+    // The list has only some values, such as half of an address. The new records of other steps take them over. Until then, the
+    // lead must not be converted.
+    const whole = record && (await coverWhile(readWhole(record)));
     if (whole && !this.disposed) this.setSelectedItems([whole]);
   }
 }

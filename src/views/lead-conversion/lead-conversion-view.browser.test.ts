@@ -196,8 +196,12 @@ test('only names an existing account to the server, and reads all of it for the 
   const mill = { id: 'a9', name: 'Mill' };
   await network.answer('Accounts?', { records: [mill], next_offset: -1 });
   document.querySelector<HTMLElement>('[data-id="a9"]')?.click();
-  await network.answer('Accounts/a9', { ...mill, billing_address_street: 'Quay 1' });
+  const chosen = await network.next('Accounts/a9');
+  // Nobody converts the lead without the account.
+  expect(app.overlayManager.isActiveGlobal()).toBe(true);
+  await chosen.answer({ ...mill, billing_address_street: 'Quay 1' });
   await expect.poll(getChoices).toEqual(['351', 'Mill']);
+  expect(app.overlayManager.isActiveGlobal()).toBe(false);
   press('Opportunity');
   const search = await network.next('Opportunities/duplicateCheck');
   expect(JSON.parse(String(search.body))).toMatchObject({ account_id: 'a9', description: 'Quay 1' });
