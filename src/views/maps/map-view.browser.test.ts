@@ -84,6 +84,47 @@ test('each record can be selected, also if several have the same position', asyn
   expect(selected).toEqual(['Mill', 'Bakery', 'Mill', 'Sails', 'Sails', 'Mill', 'Bakery']);
 });
 
+test('the map shows the route to the place that was selected last, and stays there when another address is found', async () => {
+  startScreens();
+  enterArea(maps);
+  const here = { latitude: 41, longitude: -8 };
+  Object.assign(app, { mapsApps: { getCurrentLocation: async () => ({ coords: here }) } });
+  app.deviceServices.openAddress = async ({ buildRouteHandler }) => void (await buildRouteHandler?.());
+  const taps: (() => void)[] = [];
+  const addPinOnMap = (_position: unknown, { onTap }: { onTap: () => void }) => taps.push(onTap);
+  const map = { addPinOnMap, drawRoute: vi.fn(), fitPins: vi.fn(), removeAllPins() {}, dispose() {} };
+  const answers: ((answer: unknown) => void)[] = [];
+  const ask = () => new Promise((resolve) => answers.push(resolve));
+  const services = { canFindPlaces: true, findPlaces: ask, canFindRoutes: true, findRoute: ask };
+  const provider = { ...services, createMap: () => map } as unknown as MapProvider;
+  const pins = [-8.6, -8.5, undefined].map((longitude) => ({
+    record: app.data.createBean('Accounts', { id: `a${longitude}`, name: 'Bakery' }),
+    addresses: [{ Office: { city: 'Porto' } }],
+    geocode: longitude ? app.data.createBean('Geocode', { latitude: 41.1, longitude }) : undefined,
+  }));
+  const context = new Context({ module: 'Accounts', skipFetch: true });
+  app.controller.loadScreen({ view: MapView, context, data: { pins, provider }, isDynamic: true });
+  // The address of the third record is still being searched.
+  await expect.poll(() => answers.length).toBe(1);
+  const button = document.querySelector<HTMLElement>('.map__route-btn');
+  const findRoute = async (line: string, meanwhile?: () => void) => {
+    const { length } = answers;
+    button?.click();
+    await expect.poll(() => answers.length).toBe(length + 1);
+    meanwhile?.();
+    answers.at(-1)?.({ line, steps: [], distance: 1, duration: 1 });
+    await expect.poll(() => button?.classList.contains('map__route-btn--loading')).toBe(false);
+  };
+  taps[0]?.();
+  await findRoute('to the first', taps[1]);
+  await findRoute('to the second');
+  expect(map.drawRoute.mock.calls).toEqual([['to the second']]);
+
+  answers[0]?.([here]);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(map.fitPins).toHaveBeenCalledTimes(1);
+});
+
 test.each([
   [500, ['Cannot load MapInternal error (500). Please try again later.']],
   // The user has to sign in again.

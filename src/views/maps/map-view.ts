@@ -39,6 +39,8 @@ export class MapView extends StaticView {
   #selected?: Place;
   #tapped?: Place;
   #isRouting = false;
+  /** The route has taken the place of the pins. */
+  #hasRoute = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -71,7 +73,7 @@ export class MapView extends StaticView {
     let isSearchMissing = false;
     for (const [index, pin] of pins.entries()) {
       const position = await locatePin(pin, provider, addressFieldGroup);
-      if (this.disposed || !this.#map) return;
+      if (this.disposed || !this.#map || this.#hasRoute) return;
       if (!position) {
         isSearchMissing ||= !provider.canFindPlaces && pin.addresses.length > 0;
         continue;
@@ -119,12 +121,14 @@ export class MapView extends StaticView {
   /** Shows the route from the user's position to the selected record, here or in the user's preferred app. */
   async buildRoute(): Promise<void> {
     const { provider } = this.options.data;
-    const location = this.#selected?.position;
-    if (!location || this.#isRouting) return;
+    const place = this.#selected;
+    if (!place || this.#isRouting) return;
+    const location = place.position;
     this.#setRouting(true);
     try {
       const { coords: locationFrom } = await app.mapsApps.getCurrentLocation();
-      if (this.disposed) return;
+      // The user may have selected another place meanwhile. The route wouldn't say where it leads.
+      if (this.disposed || this.#selected !== place) return;
       const buildRouteHandler = () => this.showRoute([locationFrom, location]);
       await app.deviceServices.openAddress({
         location,
@@ -160,10 +164,11 @@ export class MapView extends StaticView {
   }
 
   async showRoute(places: Coordinates[]): Promise<void> {
+    const selected = this.#selected;
     try {
       if (places.length < 2) throw new Error(app.lang.get('LBL_MAPS_CURRENT_LOC_ERROR'));
       const route = await this.options.data.provider.findRoute(places);
-      if (this.disposed) return;
+      if (this.disposed || this.#selected !== selected) return;
       if (route) this.#drawRoute(route, places);
       else warn('route_error', 'LBL_MAPS_ROUTE_NOT_FOUND');
     } catch (error) {
@@ -174,6 +179,7 @@ export class MapView extends StaticView {
   }
 
   #drawRoute(route: Route, places: Coordinates[]): void {
+    this.#hasRoute = true;
     this.#selected = undefined;
     this.$('.map__pin-info').removeClass('map__pin-info--visible');
     this.$('.map-route-path__text').html(app.template.render('map-route', describeRoute(route)));
