@@ -47,6 +47,21 @@ test('keeps the rows when sorting fails, and loads the next ones in the same ord
   await expect.poll(getCells).toEqual(['Windmill', '', 'Thistle', '', 'Harbour', '']);
 });
 
+test('sorts as the user has last tapped, also while the rows are still loading, and on a refresh', async () => {
+  await open({ reportType: 'tabular', displayColumns: columns });
+  await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
+  for (const [button, sort_dir] of [
+    ['On hold', 'a'],
+    ['On hold', 'd'],
+    ['Refresh', 'd'],
+  ] as const) {
+    network.sent.length = 0;
+    await tap(button);
+    const { body } = await network.next(TABLE);
+    expect(JSON.parse(String(body))).toMatchObject({ orderBy: [{ name: 'on_credit_hold', sort_dir }] });
+  }
+});
+
 test.each([
   { change: 'lost a record', rows: ['Bakery'], totalCount: 3 },
   { change: 'moved one to another place', rows: ['Harbour', 'Bakery'], totalCount: 4 },

@@ -69,7 +69,7 @@ export class ReportDataTableView extends DashletView {
   async updateTableSettings({ isReset = false } = {}): Promise<void> {
     this.columns = this.#readColumns();
     this.render();
-    await this.#loadRows(isReset ? undefined : this.rows.order);
+    await this.#loadRows(isReset ? undefined : this.rows.chosenOrder);
   }
 
   // Template data
@@ -139,7 +139,7 @@ export class ReportDataTableView extends DashletView {
   }
 
   override async loadData(): Promise<void> {
-    await this.#loadRows(this.rows.order);
+    await this.#loadRows(this.rows.chosenOrder);
   }
 
   async #loadRows(order?: Order): Promise<void> {
@@ -217,7 +217,7 @@ export class ReportDataTableView extends DashletView {
   #onHeaderClick({ currentTarget }: JQuery.ClickEvent): void {
     const column = this.columns.filter(({ isHidden }) => !isHidden)[Number(currentTarget.dataset.index)];
     if (!column) return;
-    const { order } = this.rows;
+    const { chosenOrder: order } = this.rows;
     const isAscending = isSame(column, order?.column) && order?.direction === 'asc';
     this.#loadRows({ column, direction: isAscending ? 'desc' : 'asc' });
   }

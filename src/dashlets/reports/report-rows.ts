@@ -26,6 +26,8 @@ type FetchRows = (query: RowsQuery, offset: number, count?: number) => Promise<T
  */
 export class ReportRows {
   answer: TableAnswer = {};
+  /** The order that the user has chosen. The rows may still be on their way. */
+  chosenOrder?: Order;
   #query?: RowsQuery;
   readonly #source: ReportSource;
   readonly #fetch: FetchRows;
@@ -36,6 +38,7 @@ export class ReportRows {
     this.#fetch = fetch;
   }
 
+  /** The order of the rows that are there. */
   get order(): Order | undefined {
     return this.#query?.order;
   }
@@ -46,12 +49,17 @@ export class ReportRows {
 
   /** Loads the first rows in a sort order, or again as many as there are, so that the user keeps their place. */
   async load(order?: Order): Promise<TableAnswer | undefined> {
-    const found = await this.#loads.run(async () => {
+    this.chosenOrder = order;
+    const load = async () => {
       await this.#source.load();
       const query = { order, conditions: this.#source.filtersDef };
       const { length = 0 } = this.answer.records ?? [];
       const isKept = length > app.config.fetchLimit.reportDashlet && isEqual(query, this.#query);
       return { query, answer: await this.#fetch(query, 0, isKept ? length : undefined) };
+    };
+    const found = await this.#loads.run(load).catch((error) => {
+      this.chosenOrder = this.order;
+      throw error;
     });
     if (!found) return undefined;
     this.#query = found.query;
