@@ -508,6 +508,18 @@ test('each attempt to send says that the server does not tell the accounts', asy
   }
 });
 
+test('the alert that there is no account waits while the user is typing, whose keys would close it', async () => {
+  app.controller.navigate('Emails');
+  await openForm('Emails', { create: true });
+  const warn = vi.spyOn(app.dialogs, 'showAlert');
+  await page.getByLabelText('Subject').click();
+  await network.answer('Emails/enum/outbound_email_id', {}, 404);
+  await expect.element(page.getByRole('button', { name: 'Send' })).toBeDisabled();
+  expect(warn).not.toHaveBeenCalled();
+  await userEvent.tab();
+  expect(warn).toHaveBeenCalledOnce();
+});
+
 test.each([404, 500])('nothing can be sent while the server answers %i for the accounts', async (status) => {
   app.controller.navigate('Emails');
   await openForm('Emails', { create: true });

@@ -54,10 +54,19 @@ export class SenderAccounts {
     // The accounts are requested again with each change of the connection.
     if (canSend || this.#isWarned) return;
     this.#isWarned = true;
+    const { activeElement } = document;
+    // The next keys are meant for the text, and would close the alert.
+    if (activeElement?.matches(':read-write'))
+      activeElement.addEventListener('focusout', this.#warn, { once: true });
+    else this.#warn();
+  }
+
+  readonly #warn = (): void => {
+    if (this.#form.disposed) return;
     app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
       title: app.lang.get('LBL_WARNING'),
     });
-  }
+  };
 
   onConnectionChange(): void {
     if (this.#hasFailed && isOnline()) this.load();
