@@ -213,6 +213,13 @@ journey(
     await app.fail({ method: 'POST', path, status: 500, times: 1 });
     await choosePhoto(page);
     await page.getByText('Internal error (500).').waitFor();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    // The app opens with the record. Back closes the question without an answer.
+    await page.goto('about:blank');
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Discard' }).waitFor();
+    await page.goBack();
+    await expect.poll(() => page.getByRole('button', { name: 'Discard' }).count()).toBe(0);
     await page.reload();
     await sendAgain();
 

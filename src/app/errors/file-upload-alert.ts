@@ -7,7 +7,7 @@ import { buildRoute } from '../utils/routes';
 import { FILE_REFUSALS } from './error-alerts';
 import { showLastingAlert } from './lasting-alert';
 
-interface FailedUpload {
+export interface FailedUpload {
   module: string;
   /** With the id, the user can open the record and choose the file again. */
   id?: string;

@@ -1,8 +1,14 @@
 import { FILE_REFUSALS } from '../../app/errors/error-alerts';
-import { describeFailedUpload, showFileUploadAlert } from '../../app/errors/file-upload-alert';
+import {
+  describeFailedUpload,
+  type FailedUpload,
+  showFileUploadAlert,
+} from '../../app/errors/file-upload-alert';
 import { explainFailure } from '../../app/errors/take-failure-text';
+import { askEither } from '../../app/utils/ask-either';
 import { askToTryAgain } from '../../app/utils/ask-to-try-again';
 import { isOnline } from '../../app/utils/connection';
+import { buildRoute } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -37,33 +43,37 @@ export function storeChosenFile(
   }
 }
 
-/** The phone may have no other copy of a photo. So the app keeps it until the server has it, or the user gives it up. */
+/**
+ * The phone may have no other copy of a photo. So the app keeps it until the server has it or refuses it, or until the user
+ * discards it.
+ */
 function upload(view: RecordView, name: string, file: FileUpload): void {
   const place = getPlace(view);
   busy.add(place);
-  const keeping = findKept(view).then((kept) => {
-    kept?.keep(file);
-    return kept;
-  });
-  const giveUp = async () => (await keeping)?.end();
+  const keeping = keep(view, file);
+  const forget = async () => (await keeping)?.end();
   const callbacks: RequestCallbacks = {
     success: () => {
       busy.delete(place);
-      giveUp();
+      forget();
       endUpload();
       const label = isOnline() ? 'LBL_MOBILE_UPLOAD_SUCCESS' : 'LBL_FILE_STORED_LOCALLY';
       report('file_upload_success', 'success', app.lang.get(label));
     },
     error: async (error) => {
       endUpload();
-      const isToBeRepeated = await askToRepeat(error);
+      if (isRefused(error)) forget();
+      const reason = explain(error);
+      // The user may have gone on to another screen, and be writing there.
+      if (reason) await app.interruptions.untilFree();
+      const isToBeRepeated =
+        reason && (await askToTryAgain(describeFailedUpload(describe(view, file, reason))));
       busy.delete(place);
       if (isToBeRepeated) {
         beginUpload();
         upload(view, name, file);
         return;
       }
-      if (isToBeRepeated === false) giveUp();
       // Reset the field to the record's current file.
       if (!view.disposed) view.getField(name)?.render();
     },
@@ -71,7 +81,7 @@ function upload(view: RecordView, name: string, file: FileUpload): void {
   view.model?.uploadFile(name, file, callbacks, { htmlJsonFormat: false, deleteIfFails: false });
 }
 
-/** Offers to send a file that was not saved because the session or the app had ended, or a sync had to come first. */
+/** Offers to send a file that was not saved before. */
 export async function offerKeptFile(view: RecordView): Promise<void> {
   const place = getPlace(view);
   if (!app.drafts?.has(app.user.get('id'), place)) return;
@@ -80,23 +90,25 @@ export async function offerKeptFile(view: RecordView): Promise<void> {
   const kept = await findKept(view);
   const file = kept?.get();
   if (!file || busy.has(place) || view.disposed || !isOnShow()) return;
-  const { fieldName: field, fileData } = file;
-  const failure = { module: view.module ?? '', field, fileName: fileData.name ?? '' };
-  const binary: unknown = fileData.binary;
+  const binary: unknown = file.fileData.binary;
   if (!(binary instanceof ArrayBuffer || binary instanceof Blob)) {
     // The phone was full.
     kept?.end();
-    const error = new Error(app.lang.get('ERR_OFFLINE_FILE_GONE'));
-    showFileUploadAlert({ ...failure, id: view.model?.id, error });
+    const reason = app.lang.get('ERR_OFFLINE_FILE_GONE');
+    showFileUploadAlert({ ...describe(view, file, reason), id: view.model?.id });
     return;
   }
   busy.add(place);
-  const isWanted = await askToTryAgain(describeFailedUpload(failure));
+  const isWanted = await askEither(describeFailedUpload(describe(view, file)), {
+    title: app.lang.get('ERR_GENERIC_TITLE'),
+    buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_TRY_AGAIN')],
+    safeButton: 2,
+  });
   busy.delete(place);
   if (isWanted) {
     beginUpload();
-    upload(view, field, file);
-  } else kept?.end();
+    upload(view, file.fieldName, file);
+  } else if (isWanted === false) kept?.end();
 }
 
 const getPlace = ({ model }: RecordView) => `file ${model?.module} ${model?.id}`;
@@ -107,22 +119,40 @@ async function findKept(view: RecordView): Promise<KeptData<FileUpload> | undefi
   return forms && new forms.KeptData<FileUpload>(place, module);
 }
 
-/** The user can send the file again, unless the server refuses it. Undefined if that has to wait for a sync or a new sign-in. */
-async function askToRepeat(error: HttpError | OfflineError): Promise<boolean | undefined> {
+/** If the phone closes the app, it opens with the record again. */
+async function keep(view: RecordView, file: FileUpload): Promise<KeptData<FileUpload> | undefined> {
+  const { module = '', model } = view;
+  const address = `#${buildRoute({ module, id: model?.id })}`;
+  const kept = await findKept(view);
+  kept?.keep(file, { address, module, isNew: false });
+  return kept;
+}
+
+function describe(
+  { module = '' }: RecordView,
+  { fieldName: field, fileData }: FileUpload,
+  reason = '',
+): FailedUpload {
+  return { module, field, fileName: fileData.name ?? '', error: new Error(reason) };
+}
+
+function isRefused(error: HttpError | OfflineError): boolean {
+  const isLater: boolean = isForUser(error);
+  if (isLater || error instanceof OfflineError) return false;
+  return error.isRefusal || Boolean(FILE_REFUSALS[error.status]);
+}
+
+/** Returns why the user can send the file again. Empty if the server refuses it, or if a sync or a new sign-in has to come first. */
+function explain(error: HttpError | OfflineError): string {
   if (error instanceof OfflineError) {
-    if (error === OfflineError.OfflineDisabledError) return undefined;
+    if (error === OfflineError.OfflineDisabledError) return '';
     // The question says the same as the alert.
     app.alert.dismiss('offline_error');
-    return askToTryAgain(error.localizedMessage());
+    return error.localizedMessage();
   }
-  const isRefused = error.isRefusal || Boolean(FILE_REFUSALS[error.status]);
-  const isLater: boolean = isForUser(error);
-  if (isRefused || isLater) {
-    app.error.handleHttpError(error);
-    return isLater ? undefined : false;
-  }
-  const reason = explainFailure(error);
-  return reason ? askToTryAgain(reason) : undefined;
+  if (!isRefused(error) && !isForUser(error)) return explainFailure(error);
+  app.error.handleHttpError(error);
+  return '';
 }
 
 function beginUpload(): void {
