@@ -670,6 +670,31 @@ test.each([
   await expect.poll(getStarts).toEqual(months);
 });
 
+test('days that are loaded again for the device arrive also if the user goes on or chooses again meanwhile', async () => {
+  await openAgenda();
+  find('.show-more-top-btn')[0]?.click();
+  await network.answer('getEvents', { data: [] });
+  const lastMonth = today.startOf('month').subtract(1, 'month');
+  const isForDevice = ({ body }: { body?: unknown }) =>
+    JSON.parse(String(body)).startDate === lastMonth.toISOString();
+  const listLoads = () => network.sent.filter(({ url }) => url.includes('getEvents')).filter(isForDevice);
+  for (const count of [1, 2]) {
+    app.calendarDataProvider?.applyChoice();
+    await expect.poll(() => listLoads().length).toBe(count);
+  }
+  find('[aria-label=Today]')[0]?.click();
+  find('[aria-label=Refresh]')[0]?.click();
+  await new Promise((resolve) => setTimeout(resolve));
+  const start = lastMonth.hour(9).toISOString();
+  for (const [index, { answer }] of [...listLoads().entries()].reverse()) {
+    await answer({ data: [{ id: `choice ${index}`, module: 'Calls', start, end: start }] });
+  }
+  Object.assign(app, { network: { type: 'none' } });
+  const kept = await app.calendarDataProvider?.loadActivitiesByMonth(lastMonth);
+  expect(kept?.unknownDays).toEqual([]);
+  expect(kept?.moduleRecords.Calls?.map(({ id }) => id)).toEqual(['choice 1']);
+});
+
 test('keeps a calendar switched off when another one is added', async () => {
   const [lin, max] = ['lin', 'max'].map((userId) => ({ ...own, userId, userName: userId }));
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();

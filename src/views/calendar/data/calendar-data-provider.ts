@@ -1,5 +1,5 @@
 import type { ConfigType } from 'dayjs';
-import { groupBy, mapValues, partition, pickBy } from 'lodash-es';
+import { groupBy, mapValues, partition, pickBy, pull } from 'lodash-es';
 import { logError } from '../../../app/logger';
 import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
@@ -60,6 +60,9 @@ export class CalendarDataProvider {
   readonly #requests = new RequestTracker();
   readonly #start = new LatestLoad();
   readonly #keptDays = new KeptDays();
+  /** The periods that are loaded again for the device, and their requests. These go on while the user opens other days. */
+  readonly #missing: Period[] = [];
+  readonly #missingRequests = new RequestTracker();
   /** Ends when the kept days have all changes. */
   #keeping: Promise<unknown> = Promise.resolve();
   #backEnd?: CalendarBackEnd;
@@ -147,6 +150,8 @@ export class CalendarDataProvider {
     this.abortActiveRequests();
     this.#backEnd = undefined;
     this.#isChoiceNew = false;
+    this.#missing.length = 0;
+    this.#missingRequests.abortAll();
     this.#keptDays.forget();
     this.applyUserConfiguration();
   }
@@ -208,14 +213,19 @@ export class CalendarDataProvider {
    * calendars. Until the days are loaded again, they are unknown.
    */
   async #loadAgain(): Promise<void> {
+    // Answers to an earlier call are outdated, too.
+    this.#missingRequests.abortAll();
     const load = async (period: Period) => {
-      const loaded = await this.#backEnd?.loadActivities(period, this.listModules, '');
-      if (loaded) this.#keep(period, loaded);
+      const requests = this.#missingRequests;
+      const loaded = await this.#backEnd?.loadActivities(period, this.listModules, '', requests);
+      if (!loaded) return;
+      pull(this.#missing, period);
+      this.#keep(period, loaded);
     };
     try {
-      const periods = await this.#keptDays.clear();
-      if (periods.length) await this.initialize();
-      await Promise.all(periods.map(load));
+      this.#missing.push(...(await this.#keptDays.clear()));
+      if (this.#missing.length) await this.initialize();
+      await Promise.all(this.#missing.map(load));
     } catch (error) {
       logError('Days were not loaded again', error);
     }

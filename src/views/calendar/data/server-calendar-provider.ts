@@ -101,7 +101,12 @@ export class ServerCalendarProvider implements CalendarBackEnd {
   // Activities
 
   /** The server can't search, so the events are filtered here. */
-  async loadActivities(period: Period, _modules: string[], query: string): Promise<LoadedActivities> {
+  async loadActivities(
+    period: Period,
+    _modules: string[],
+    query: string,
+    requests = this.#requests,
+  ): Promise<LoadedActivities> {
     if (!this.#isConfigured) {
       await this.#readConfiguration();
       this.applyConfiguration();
@@ -109,7 +114,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     const calendarConfigurations = this.#allCalendars
       .filter(({ selected }) => selected)
       .map(({ id, calendarId, userId, teamId }) => ({ id, calendarId, userId, teamId }));
-    const answer = await this.#requests.track(
+    const answer = await requests.track(
       app.api.callAsync('create', app.api.buildURL('Calendar/getEvents'), {
         calendarConfigurations,
         startDate: period.startDate.toISOString(),
