@@ -99,6 +99,7 @@ export class WriteFactory {
       keep: (answer) =>
         Promise.all([
           this.#keep(module, { id: values.id, ...answer }),
+          this.#storage.copies.passOn(module, values),
           isForSeries &&
             this.#storage.copies.deleteRecurrenceRecords(module, values.id, { keepsFirst: true }),
         ]),
@@ -185,6 +186,7 @@ export class WriteFactory {
         return Promise.all([
           method === 'create' && this.#storage.copies.link(path, relatedId),
           isUnlinked && this.#storage.copies.unlink(path, relatedId, { isChange: !isItself }),
+          this.#storage.copies.passOn(relatedModule, { ...values, id: relatedId }),
           this.#keepPair(owner, relatedModule, answer, { module: path.module }),
         ]);
       },

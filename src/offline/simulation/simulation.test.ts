@@ -23,6 +23,12 @@ const SALES: Step['do'][] = [
   ...(['network', 'fault', 'tick', 'theirSale', 'edit'] as const),
 ];
 
+/** Steps that change the stages of line items, by themselves or with their deal. */
+const STAGES: Step['do'][] = [
+  ...(['sell', 'sellMore', 'resell', 'advance', 'advance', 'advanceItem', 'advanceItem'] as const),
+  ...(['undo', 'undo', 'undo', 'delete', 'network', 'tick', 'fault', 'lose'] as const),
+];
+
 /** Steps that change the totals of a quote. */
 const QUOTES: Step['do'][] = [
   ...(['offer', 'haggle', 'haggle', 'haggle', 'undo', 'undo', 'network', 'fault', 'tick', 'edit'] as const),
@@ -361,6 +367,7 @@ test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
 test.each([
   ['random histories lose no change and send none twice', stepNames],
   ['a deal is worth as much as its line items, whatever is undone', SALES],
+  ['line items have the stages that they get with their deal', STAGES],
   ['a quote is worth as much as its line items', QUOTES],
   ["a colleague's work is only replaced when the user says so", CONFLICTS],
   ['what the phone does not know is not taken for empty', LISTED],

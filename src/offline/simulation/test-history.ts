@@ -81,6 +81,9 @@ const RIGHTS = ['create', 'edit', 'delete', 'list', 'view', ''];
 /** What every deal and line item needs. */
 const SALE = { currency_id: 'sek', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
 
+const CLOSED = ['Closed Won', 'Closed Lost'];
+const STAGES = ['Prospecting', 'Proposal', ...CLOSED];
+
 const HOUR = 3600;
 
 /** A user with a phone, a colleague at a desk, and everything that can go wrong between them. */
@@ -342,6 +345,32 @@ export class History {
     await this.#checkWaitingLinks(log, when);
     await this.#checkShownTotals(log, when);
     await this.#checkShownQuotes(log, when);
+    await this.#checkShownStages(log, when);
+  }
+
+  /**
+   * The line items have the stages that they will have once the server gets the waiting changes, if it refuses none and nobody
+   * else sells anything.
+   */
+  async #checkShownStages(log: LogRow[], when: string): Promise<void> {
+    const { done } = this.server;
+    const isSale = ({ path }: { path: string }) =>
+      /Opportunities|RevenueLineItems|revenuelineitems/.test(path);
+    if (log.some(isFailed) || done.some((each) => each.phone !== this.phone && isSale(each))) return;
+    const all = [...this.server.crm.records.all('RevenueLineItems')];
+    const items = new Map(all.map((item): [string, Attributes] => [item.id, { ...item }]));
+    for (const row of log) {
+      if (isLinkRow(row)) continue;
+      const { _tx_bean_id: id, _tx_related_id: opportunity_id, _tx_bean_module: module } = row;
+      const values = mapValues(row._tx_updated_fields ?? {}, 'after');
+      const { sales_stage_cascade: stage } = values;
+      if (module === 'RevenueLineItems') items.set(id, { opportunity_id, ...items.get(id), ...values });
+      const open = [...items.values()].filter((item) => !CLOSED.includes(String(item.sales_stage)));
+      for (const item of open) if (stage && item.opportunity_id === id) item.sales_stage = stage;
+    }
+    const shown = await this.phone.readStored('RevenueLineItems');
+    const wanted = shown.map(({ id, sales_stage }) => items.get(String(id))?.sales_stage ?? sales_stage);
+    expect(map(shown, 'sales_stage'), `stages on the device ${when}`).toEqual(wanted);
   }
 
   /**
@@ -849,6 +878,23 @@ const steps = {
     const item = await findItem(history, a, b);
     if (!item) return;
     await saveThroughList(history, item, { id: item.id, likely_case: 1000 * (b + 1) });
+  },
+
+  /** Changes the stage of a deal and of its open line items. */
+  async advance(history: History, a: number, b: number): Promise<void> {
+    const deal = history.pick(history.of('Opportunities'), a);
+    const seen = deal && (await history.openForm(deal));
+    const stage = history.pick(STAGES, b);
+    if (!seen || seen.sales_stage === stage) return;
+    const values = { id: deal.id, sales_stage: stage, sales_stage_cascade: stage };
+    const options = { seen: { ...seen, sales_stage_cascade: '' } };
+    await history.ask((callbacks) => app.api.records('update', deal.module, values, {}, callbacks, options));
+  },
+
+  async advanceItem(history: History, a: number, b: number): Promise<void> {
+    const item = await findItem(history, a, b >> 2);
+    if (!item) return;
+    await saveThroughList(history, item, { id: item.id, sales_stage: history.pick(STAGES, b) });
   },
 
   /** Moves a line item to another deal. */

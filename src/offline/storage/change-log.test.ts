@@ -1362,7 +1362,8 @@ describe('a new stage of a deal with its line items', () => {
     { ...inDeal, id: 'r3', sales_stage: 'Closed Lost' },
     { ...inDeal, id: 'r4', opportunity_id: 'o2' },
   ];
-  const saveItems = () => storage.copies.saveRecords({ module: 'RevenueLineItems', records: items });
+  const saveItems = (askedAt?: number) =>
+    storage.copies.saveRecords({ module: 'RevenueLineItems', records: items, askedAt });
 
   beforeEach(async () => {
     await saveItems();
@@ -1376,7 +1377,10 @@ describe('a new stage of a deal with its line items', () => {
     expect(await read('RevenueLineItems', 'r1')).toMatchObject(won);
     expect([await countClosed(), await listWaiting()]).toEqual([3, ['UPDATE o1']]);
     const record = { ...deal, ...won, ...counts, closed_revenue_line_items: 3, date_modified: LATER };
+    const { askedAt } = storage.log.watchOwn();
     await answer({ kind: 'accepted', record });
+    // The answer to an earlier request.
+    await saveItems(askedAt);
     expect(await listItems()).toEqual(['Closed Won', 'Closed Won', 'Closed Lost', 'Prospecting']);
     expect([await countClosed(), await listWaiting()]).toEqual([3, []]);
     // The server may have changed more in them.
@@ -1409,6 +1413,39 @@ describe('a new stage of a deal with its line items', () => {
     // With an older date, the server would report the same conflict again.
     expect(next).toMatchObject({ row: { _tx_bean_id: 'o1' }, record: { date_modified: LATER } });
     expect(await storage.log.next(new Set([next?.row._tx_uid ?? '']))).toBeUndefined();
+  });
+
+  test.each([
+    ['closed', { sales_stage: 'Closed Lost' }],
+    ['moved to another deal', { opportunity_id: 'o2' }],
+  ])('is shown in a line item that was %s before, once that is undone', async (_what, values) => {
+    await storage.changes.update('RevenueLineItems', { id: 'r1', ...values });
+    await setStage('Closed Won');
+    await undo(0);
+    expect(await listItems()).toEqual(['Closed Won', 'Closed Won', 'Closed Lost', 'Prospecting']);
+    await undo(0);
+    expect(await listItems()).toEqual(['Prospecting', 'Prospecting', 'Closed Lost', 'Prospecting']);
+  });
+
+  test('no longer counts for a line item that has changed since the server refused it', async () => {
+    await setStage('Closed Won');
+    await answer(refused);
+    // So the line item's change is sent by way of the log.
+    expect(await storage.log.isInWayOf({ id: 'r1' })).toBe(true);
+    await storage.changes.update('RevenueLineItems', { id: 'r1', sales_stage: 'Proposal' });
+    const record = { ...inDeal, id: 'r1', sales_stage: 'Proposal', date_modified: LATER };
+    await answer({ kind: 'accepted', record });
+    expect(await listItems()).toEqual(['Proposal', 'Closed Won', 'Closed Lost', 'Prospecting']);
+    await storage.changes.update('RevenueLineItems', { id: 'r1', name: 'Gate' });
+    await undo(1);
+    await undo(0);
+    expect(await listItems()).toEqual(['Proposal', 'Prospecting', 'Closed Lost', 'Prospecting']);
+  });
+
+  test('is shown at once if the server has it, except where the user has chosen another one', async () => {
+    await storage.changes.update('RevenueLineItems', { id: 'r1', sales_stage: 'Proposal' });
+    await storage.copies.passOn('Opportunities', { id: 'o1', sales_stage_cascade: 'Closed Won' });
+    expect(await listItems()).toEqual(['Proposal', 'Closed Won', 'Closed Lost', 'Prospecting']);
   });
 
   test('is taken back if the user chooses that of a colleague', async () => {

@@ -193,6 +193,8 @@ export interface ServerCopies {
    * deleted them. Returns the ids of the removed records.
    */
   remove(module: string, ids: string[], options?: { isChange?: boolean }): Promise<string[]>;
+  /** The server has changed a record, and passed some of the values on, such as the new stage of a deal to its line items. */
+  passOn(module: string, values: Attributes & { id: string }): Promise<void>;
   /** The server has linked two records. Their other links may stay. */
   link(path: LinkPath, relatedId: string): Promise<void>;
   /** `isChange` tells that the user has just unlinked them. */

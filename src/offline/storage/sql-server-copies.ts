@@ -1,4 +1,5 @@
-import { groupBy, map, uniq, uniqBy } from 'lodash-es';
+import { groupBy, map, mapValues, uniq, uniqBy } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
@@ -6,6 +7,7 @@ import type { RecordReference } from '../sql/log-row';
 import { ident } from '../sql/statement';
 import { completeCopies } from './changes/complete-copies';
 import { keepDealTotals } from './changes/deal-totals';
+import { listPassingFields, takePassedOn } from './changes/pass-on';
 import { planSave } from './changes/save-answer';
 import { keepDocumentTotals, noteNewTotals } from './changes/totals';
 import { WaitingChanges } from './log/waiting-changes';
@@ -109,6 +111,16 @@ export class SqlServerCopies implements ServerCopies {
       const removed = isChange ? ids.map((id) => ({ module, id })) : [];
       const remove = () => removeCopies(this.#session, module, ids);
       return this.#change(removed, await this.#listDeals(removed), remove);
+    });
+  }
+
+  async passOn(module: string, { id, ...values }: Attributes & { id: string }): Promise<void> {
+    const changes = mapValues(values, (after) => ({ before: null, after }));
+    if (!listPassingFields(changes).length) return;
+    await this.#session.run(async () => {
+      const deal = { _tx_bean_module: module, _tx_bean_id: id, _tx_updated_fields: changes };
+      const waiting = await WaitingChanges.all(this.#session);
+      await this.#session.write(await takePassedOn(this.#session, deal, waiting));
     });
   }
 

@@ -118,7 +118,11 @@ export class LocalWrite {
     // If the device lacks the record, its star alone would look like a new record without any values.
     if (stored || !isMark({ _tx_action: change.action }))
       this.add(...writeRow(this.#session.model, table, result.row, stored));
-    const { changes, statements } = await passOn(this.#session, table, values.id, result.changes);
+    const { changes, statements } = await passOn(this.#session, {
+      _tx_bean_module: table.name,
+      _tx_bean_id: values.id,
+      _tx_updated_fields: result.changes,
+    });
     this.add(...statements);
     await this.#logChange(table, change, { ...result, changes }, waiting);
   }

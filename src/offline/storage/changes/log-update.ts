@@ -1,4 +1,4 @@
-import { differenceBy, map, uniqBy } from 'lodash-es';
+import { differenceBy, map, unionBy, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import { OWNERS } from '../../../framework/records/parts';
@@ -16,6 +16,7 @@ import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { composeNames } from '../values/composed-names';
 import { listUnclearTotals } from '../values/deal';
+import { passesOn } from './pass-on';
 
 /** Updates rows of the log together with the records that they name, in one transaction. */
 export class LogUpdate {
@@ -32,14 +33,17 @@ export class LogUpdate {
   }
 
   /**
-   * Starts with all rows that name one of the records in the given rows, and with those themselves: earlier versions
-   * logged changes without a record, which extensions can cause.
+   * Starts with all rows that name one of the records in the given rows, or may change it along with their own, and with the
+   * given rows themselves: earlier versions logged changes without a record, which extensions can cause.
    */
   static async of(session: StorageSession, ...rows: LogRow[]): Promise<LogUpdate> {
-    const ids = new Set(rows.flatMap(listRecords).map(({ id }) => id));
+    const records = rows.flatMap(listRecords);
+    const ids = new Set(map(records, 'id'));
     const txIds = map(rows, '_tx_uid');
     const isWanted = (row: LogRow) =>
-      txIds.includes(row._tx_uid) || listRecords(row).some(({ id }) => ids.has(id));
+      txIds.includes(row._tx_uid) ||
+      listRecords(row).some(({ id }) => ids.has(id)) ||
+      records.some(({ module }) => passesOn(session.model, row, module));
     const found = (await session.log.read()).filter(isWanted);
     return new LogUpdate(session, new WaitingChanges(session.model, found));
   }
@@ -92,7 +96,8 @@ export class LogUpdate {
     const { table, stored } = await this.findStored(module, id);
     if (!table || !stored) return;
     const unclear = await listUnclearTotals(this.session, table, stored, { ended: this.#ended });
-    const others = differenceBy(await this.session.log.read(), this.#ended, '_tx_uid');
+    const rows = unionBy(this.waiting.rows, await this.session.log.read(), '_tx_uid');
+    const others = differenceBy(rows, this.#ended, '_tx_uid');
     const chosen = listChosenColumns(this.session.model, others).get(id) ?? [];
     const columns = new Set([...this.waiting.columnsOf(id), ...unclear, ...chosen]);
     // The next change goes on from this version. The totals are read again once the line items are sent.

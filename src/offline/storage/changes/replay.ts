@@ -4,7 +4,6 @@ import { mergeLists, withCompanions } from '../../../framework/records/record-ve
 import { readText } from '../../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../../sql/link-statements';
 import { isLinkRow, isSeriesMark, type LogRow, type RecordReference, SyncActions } from '../../sql/log-row';
-import { listPassedOn, passOnAgain } from '../log/passed-on';
 import {
   changePairs,
   describeLinkChange,
@@ -22,6 +21,7 @@ import { convertColumns, listAmounts, listCalculatedAmounts, repeatAmounts } fro
 import { calculateAgain, listResults } from '../values/calculated-values';
 import { composeNames } from '../values/composed-names';
 import type { LogUpdate } from './log-update';
+import { passOnAgain } from './pass-on';
 
 /*
  * After a change is undone, the device shows what it would show if only the others had ever been made. The log knows the
@@ -115,6 +115,9 @@ async function findStart(update: LogUpdate, subject: Subject, stored: State, row
  * up later.
  */
 function repeat(subject: Subject, row: LogRow, state: State, original?: Moment): State {
+  // Others may have closed or moved the line item, or no longer do.
+  const passed = passOnAgain(subject, row, state, original?.before);
+  if (passed) return passed.item;
   // A change of another record may have been made through a link of this one.
   const isOwn = row._tx_bean_id === subject.id;
   if (!original || !isOwn || row._tx_action !== SyncActions.UPDATE) {
@@ -160,7 +163,8 @@ function repeatLists(
 /** The change with the values that it now starts from, and with those that have become part of it. */
 function rebase(subject: Subject, { row, before, after }: Moment, original?: Moment): LogRow {
   const { table, id } = subject;
-  if (original && listPassedOn(row).some((passed) => passed.id === id)) return passOnAgain(row, id, before);
+  const passed = passOnAgain(subject, row, before, original?.before);
+  if (passed && !isLinkRow(row)) return { ...row, _tx_updated_fields: passed.changes };
   if (!original || !isAbout(row, id)) return row;
   if (isLinkRow(row)) {
     const isSame = isEqual(before, original.before);

@@ -52,8 +52,8 @@ import {
 } from '../../sql/log-row';
 import { updateSent } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
-import { listPassedOn } from '../log/passed-on';
-import { fileEntryOf, listFields, listSentFields } from '../log/waiting-changes';
+import { forgetPassedOn, listPassedOn, readPassedOn } from '../log/passed-on';
+import { fileEntryOf, listFields, listSentFields, WaitingChanges } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
 import type { StoredRecord } from '../offline-storage';
 import type { PushOutcome, RefusedFields } from '../push-outcome';
@@ -67,6 +67,7 @@ import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
 import { listLostValues } from './lost-values';
 import { noteParting, pairAgain } from './only-partners';
+import { takePassedOn } from './pass-on';
 import { replay } from './replay';
 import { rollbackTransaction } from './rollback-transaction';
 
@@ -179,7 +180,11 @@ async function accept(
   if (isEarlier && isForSeries(row)) changeAllGuests(update, id);
   await noteParting(update, row);
   update.session.noteChange({ ...record, id });
-  for (const passed of listPassedOn(row)) update.session.noteChange({ ...passed.after, id: passed.id });
+  if (!isLinkRow(row)) {
+    const passing = { ...row, _tx_updated_fields: omit(row._tx_updated_fields, refused?.fields ?? []) };
+    const later = (await WaitingChanges.all(update.session)).after(row);
+    update.add(...(await takePassedOn(update.session, passing, later)));
+  }
   const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
   if (link) update.session.noteLinkChange(link, { id: row._tx_related_id ?? '', relatedId: id });
   if (row._tx_action === DELETE) {
@@ -320,9 +325,23 @@ function keepRefused({ session }: LogUpdate, row: RecordRow, { fields, files }: 
 function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] = []): void {
   const fields = difference(listSentFields(row._tx_updated_fields), refused);
   const entered = fields.filter((name) => !row._tx_updated_fields?.[name]?.isLeftToServer);
+  forgetOlder(update, row, row._tx_bean_id, { fields, entered });
+  for (const { id, after } of listPassedOn(row))
+    forgetOlder(update, row, id, { fields: Object.keys(after), entered: Object.keys(after) });
+}
+
+function forgetOlder(
+  update: LogUpdate,
+  row: RecordRow,
+  id: string,
+  { fields, entered }: { fields: string[]; entered: string[] },
+): void {
   for (const older of update.waiting.before(row).rows) {
-    const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
-    if (!isOfValues || older._tx_bean_id !== row._tx_bean_id) continue;
+    if (isLinkRow(older)) continue;
+    if (intersection(entered, Object.keys(readPassedOn(older, id, 'after'))).length)
+      update.change({ ...older, _tx_updated_fields: forgetPassedOn(older._tx_updated_fields, id) });
+    const isOfValues = older._tx_action !== CREATE && older._tx_action !== DELETE;
+    if (!isOfValues || older._tx_bean_id !== id) continue;
     if (isForSeries(older) && !isForSeries(row)) continue;
     const changes = older._tx_updated_fields ?? {};
     // What the server calculates doesn't replace a text that it can't store.
@@ -393,8 +412,10 @@ async function continueFrom(
 ): Promise<Attributes> {
   const { stored } = await update.findStored(table.name, id);
   const waiting: Attributes = {};
-  for (const row of update.rowsOf(id)) {
-    if (isLinkRow(row)) continue;
+  for (const row of update.waiting.rows) {
+    // The server has yet to get the new stage of a deal, and will also give it to this line item.
+    Object.assign(waiting, table.toValues(readPassedOn(row, id, 'after')));
+    if (isLinkRow(row) || row._tx_bean_id !== id) continue;
     const known: Attributes = { ...server, ...waiting };
     const given = row._tx_updated_fields ?? {};
     const fields = isWhole ? noteCompared(given) : given;

@@ -15,7 +15,7 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
-import { listPassedOn } from '../log/passed-on';
+import { forgetPassedOn, listPassedOn } from '../log/passed-on';
 import { findShownPartner } from '../log/record-state';
 import { announceUpdate } from '../log/storage-events';
 import { isAbout, listFields } from '../log/waiting-changes';
@@ -124,7 +124,10 @@ function removeNewRecord(update: LogUpdate, id: string): void {
     const row = update.waiting.rows.find((each) => each._tx_uid === _tx_uid);
     if (!row) continue;
     if (row._tx_bean_id === id || (isLinkRow(row) && isAbout(row, id))) update.end(row);
-    else if (!isLinkRow(row)) leaveOut(update, row, id);
+    else if (isLinkRow(row)) continue;
+    else if (some(listPassedOn(row), { id }))
+      update.change({ ...row, _tx_updated_fields: forgetPassedOn(row._tx_updated_fields, id) });
+    else leaveOut(update, row, id);
   }
 }
 

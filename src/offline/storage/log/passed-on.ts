@@ -1,11 +1,13 @@
-import { mapValues, pick } from 'lodash-es';
-import type { SqlRow } from '../../../plugins/platform-calls';
-import { isLinkRow, type LogRow, type PassedValues } from '../../sql/log-row';
+import { mapValues, reject } from 'lodash-es';
+import { type FieldChanges, isLinkRow, type LogRow, type PassedValues } from '../../sql/log-row';
 
 /** What a change does to records that have no change of their own for it. */
 export function listPassedOn(row: LogRow): PassedValues[] {
-  if (isLinkRow(row)) return [];
-  return Object.values(row._tx_updated_fields ?? {}).flatMap(({ passedOn = [] }) => passedOn);
+  return isLinkRow(row) ? [] : listPassedValues(row._tx_updated_fields);
+}
+
+export function listPassedValues(changes: FieldChanges | null): PassedValues[] {
+  return Object.values(changes ?? {}).flatMap(({ passedOn = [] }) => passedOn);
 }
 
 /** The columns that a change sets in such a record. */
@@ -18,13 +20,9 @@ export function readPassedOn(
   return Object.assign({}, ...own.map((passed) => passed[side]));
 }
 
-/** The same change, if the other record had these columns before. */
-export function passOnAgain(row: LogRow, id: string, state: SqlRow): LogRow {
-  if (isLinkRow(row)) return row;
-  const renew = (passed: PassedValues): PassedValues =>
-    passed.id === id ? { ...passed, before: pick(state, Object.keys(passed.after)) } : passed;
-  const changes = mapValues(row._tx_updated_fields ?? {}, (change) =>
-    change.passedOn ? { ...change, passedOn: change.passedOn.map(renew) } : change,
+/** The same changes without what they do to this record. */
+export function forgetPassedOn(changes: FieldChanges | null, id: string): FieldChanges {
+  return mapValues(changes ?? {}, (change) =>
+    change.passedOn ? { ...change, passedOn: reject(change.passedOn, { id }) } : change,
   );
-  return { ...row, _tx_updated_fields: changes };
 }
