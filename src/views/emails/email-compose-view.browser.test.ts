@@ -339,6 +339,14 @@ test('a draft without a sender is sent from the first account, also after it was
   expect(JSON.parse(String((await network.next('Emails/e1')).body)).outbound_email_id).toBe('mail-sally');
 });
 
+test('a draft has a sender, however early the user sends it', async () => {
+  const form = await openDraft({ outbound_email_id: '' });
+  form.model?.set({ description_html: 'Hi', state: 'Ready' });
+  form.save();
+  await network.answer('Emails/enum/outbound_email_id', { 'mail-sally': 'Sally' });
+  expect(JSON.parse(String((await network.next('Emails/e1')).body)).outbound_email_id).toBe('mail-sally');
+});
+
 test("a colleague's draft can be sent after the user has chosen an account of their own", async () => {
   app.controller.navigate('Emails/e1/edit');
   await network.answer('Emails/e1', { ...draft, outbound_email_id: 'mail-max' });

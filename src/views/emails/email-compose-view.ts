@@ -1,4 +1,4 @@
-import { compact, union, without } from 'lodash-es';
+import { compact, intersection, union, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection } from '../../app/utils/connection';
@@ -507,10 +507,9 @@ export class EmailComposeView extends NotesEditView {
 
   /** The account may have arrived after the save had begun. */
   override _saveModel(fields: string[]): Promise<undefined> {
-    return this.#delivery.deliver(() => {
-      const isNew = this.isCreate && this.hasAccount && this.model?.has(ACCOUNT);
-      return super._saveModel(isNew ? union(fields, [ACCOUNT]) : fields);
-    });
+    return this.#delivery.deliver(() =>
+      super._saveModel(union(fields, intersection(this._getChangedFields(), [ACCOUNT]))),
+    );
   }
 
   override handleSaveError(outcome: SaveOutcome): void {
