@@ -396,8 +396,30 @@ test('loads options from the server once, for the first field that needs them', 
   const field = openField('edit', likes, { likes: ['a'] });
   expect(lastRequest().line).toBe('read Accounts/enum/likes');
   lastRequest().answer({ a: 'Art', b: 'Books' });
+  await pause();
   await choose(field, '', { value: 'b' });
   expect(getOffered('label')).toEqual(['Books']);
   expect(openField('detail', likes, { likes: ['a', 'b'] }).$el.text()).toContain('Art, Books');
   expect(requests).toHaveLength(1);
+});
+
+test('after a sync, shows the options of before until the server has sent the present ones', async () => {
+  const likes = { name: 'likes', type: 'multienum' };
+  const open = () => openField('detail', likes, { likes: ['a'] });
+  open();
+  lastRequest().answer({ a: 'Art' });
+  await pause();
+  for (const [known, happen, shown] of [
+    ['Art', () => lastRequest().answer({ a: 'Kunst' }), 'Kunst'],
+    ['Kunst', () => lastRequest().fail(500), 'Kunst'],
+  ] as const) {
+    app.enumOptionsManager.clearCache();
+    const field = open();
+    expect(field.$el.text()).toContain(known);
+    happen();
+    await pause();
+    expect(field.$el.text()).toContain(shown);
+  }
+  open();
+  expect(requests).toHaveLength(3);
 });

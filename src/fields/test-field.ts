@@ -4,6 +4,7 @@ import { CurrencyHelper } from '../framework/format/currency';
 import { MathHelper } from '../framework/format/math';
 import type { FieldDefinition } from '../framework/metadata/metadata-types';
 import { Context } from '../framework/records/context';
+import { EnumOptionsManager } from '../framework/records/enum-options';
 import type { Attributes } from '../framework/records/model';
 import { TarvoView } from '../ui/tarvo-view';
 import { registerTemplates } from '../ui/template-inventory';
@@ -22,7 +23,10 @@ export function setUpFields(preferences: Record<string, unknown> = {}): void {
   setUpApp();
   registerFields();
   registerTemplates(app.template);
-  Object.assign(app, { acl: new Acl(), currency: new CurrencyHelper(), math: new MathHelper() });
+  Object.assign(app, {
+    ...{ acl: new Acl(), currency: new CurrencyHelper(), math: new MathHelper() },
+    enumOptionsManager: new EnumOptionsManager(),
+  });
   app.error.getErrorString = (rule: string) => rule;
   app.user.getAcls = () => ({});
   app.user.getPreference = (name: string) => preferences[name];

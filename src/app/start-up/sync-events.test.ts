@@ -3,7 +3,8 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Language } from '../../framework/language/language';
 import { builtInLabels } from '../../strings/built-in-labels';
-import { onSyncError } from './sync-events';
+import { startApp } from '../../test-app';
+import { onSyncComplete, onSyncError } from './sync-events';
 
 beforeEach(() => {
   vi.stubGlobal('document', { documentElement: { classList: { add() {} } } });
@@ -83,4 +84,19 @@ test.each([
   options?.callback?.();
   expect(app.overlayManager.hide).toHaveBeenCalledWith('app:sync', { animate: true });
   expect(app.loginManager.logout).toHaveBeenCalledOnce();
+});
+
+test('after a sync, options that only the server knows are loaded again', () => {
+  startApp();
+  Object.assign(app, {
+    hacks: { hackAcls() {}, hackModuleList() {} },
+    mainMenuItemsStore: { onSyncComplete() {} },
+    tarvo: {},
+    userCache: { saveUser() {} },
+  });
+  const load = () => app.enumOptionsManager.getEnumOptions({ module: 'Emails', field: 'outbound_email_id' });
+  const before = load();
+  expect(load()).toBe(before);
+  onSyncComplete();
+  expect(load()).not.toBe(before);
 });

@@ -27,6 +27,7 @@ export function onSyncComplete(): void {
   app.hacks.hackAcls();
   app.userCache.saveUser();
   app.contextMetaManager.initializeContextMeta();
+  app.enumOptionsManager.clearCache();
   updateAuthStore();
   app.mainMenuItemsStore.onSyncComplete();
   logProd('Tarvo app sync complete');

@@ -3,16 +3,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { openField, setUpFields } from '../test-field';
 
 const SIZES: Partial<FieldDefinition> = { name: 'size', type: 'enum', options: { s: 'Small', l: 'Large' } };
 
-beforeEach(() => {
-  setUpFields();
-  app.enumOptionsManager = new EnumOptionsManager();
-});
+beforeEach(() => setUpFields());
 
 const getOptions = () =>
   page

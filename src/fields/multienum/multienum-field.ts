@@ -1,4 +1,5 @@
-import { isEqual, isString, union, without } from 'lodash-es';
+import { isEqual, isString, noop, union, without } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { lookUp } from '../../framework/metadata/look-up';
@@ -30,6 +31,8 @@ export class MultienumField extends TarvoField {
   /** The options are loading. */
   isLoading = false;
   #isLoadTried = false;
+  /** The options are from an earlier response of the server. */
+  #areCached = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -45,7 +48,7 @@ export class MultienumField extends TarvoField {
     }
     this.enumOptions = this.#findOptions();
     const isMissing = !this.enumOptions.length && !this.isValueEmpty() && this.view.name !== 'list';
-    if (isMissing && !this.#isLoadTried) this.#load();
+    if (isMissing || (this.#areCached && isOnline())) this.#followServer(isMissing);
     super.onBeforeRender();
   }
 
@@ -71,7 +74,11 @@ export class MultienumField extends TarvoField {
     const { options } = this.def;
     if (options && !isString(options)) return toChoices(options, this.module);
     const listed = isString(options) ? getListChoices(options) : [];
-    if (!listed.length) return this.#readCache();
+    if (!listed.length) {
+      const cached = this.#readCache();
+      this.#areCached = cached.length > 0;
+      return cached;
+    }
     const own = this.model.getFieldDefinition(this.name)?.options;
     const allowed = isString(own) ? [] : toChoices(own).map(([key]) => key);
     return allowed.length ? listed.filter(([key]) => allowed.includes(key)) : listed;
@@ -91,8 +98,28 @@ export class MultienumField extends TarvoField {
     return isString(text) ? toChoices(JSON.parse(text)) : [];
   }
 
+  /**
+   * Since the options were cached, the company may have changed them, or the user the language. So the first field that needs them
+   * after a start or a sync loads them. Until then, and if that fails, the cached ones stay.
+   */
+  async #followServer(isMissing: boolean): Promise<void> {
+    if (this.#isLoadTried) return;
+    this.#isLoadTried = true;
+    const { enumOptionsManager } = app;
+    const present = enumOptionsManager.getEnumOptions(this.#source);
+    const { promise } =
+      isMissing && present.isFailed
+        ? enumOptionsManager.getEnumOptions({ ...this.#source, shouldRefresh: true })
+        : present;
+    if (!promise) return;
+    this.isLoading = isMissing;
+    await promise.catch(noop);
+    this.isLoading = false;
+    if (isMissing || !isEqual(this.#findOptions(), this.enumOptions)) this.redraw();
+  }
+
   /** Loads the options from the server and caches them. */
-  #load({ success, error, complete }: Partial<SyncCallbacks> = {}) {
+  #load({ success, error, complete }: SyncCallbacks) {
     const { module, field } = this.#source;
     this.#isLoadTried = true;
     this.isLoading = true;
