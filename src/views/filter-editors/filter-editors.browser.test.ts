@@ -270,3 +270,23 @@ test("applies a report's condition while the user is still in its input, but not
   await press('Apply');
   await expect.poll(() => onApply.mock.calls).toEqual([[[{ operator: 'is', value: '50' }]]]);
 });
+
+test("leaves a report's condition alone whose field was removed", async () => {
+  const onApply = vi.fn();
+  const conditions = [
+    { label: 'rank_c', module: 'Accounts', field: { name: 'rank_c' }, operator: '$in', value: ['A', 'B'] },
+    { label: 'Name', module: 'Accounts', field: { name: 'name', type: 'name' }, operator: 'is' },
+  ];
+  const data = { conditions, operators: { name: { is: 'is' } }, onApply };
+  app.controller.loadScreen({ view: RuntimeFiltersView, isDynamic: true, data });
+  await userEvent.type(page.getByLabelText('Value'), 'Bakery');
+  await press('Apply');
+  expect(onApply.mock.calls).toEqual([
+    [
+      [
+        { operator: '$in', value: ['A', 'B'] },
+        { operator: 'is', value: 'Bakery' },
+      ],
+    ],
+  ]);
+});

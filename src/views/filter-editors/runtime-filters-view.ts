@@ -223,8 +223,10 @@ function toRow({ field, operator, value }: RuntimeCondition): Attributes {
     [filterRowFields.name]: field.name,
     [filterRowFields.operator]: operator,
     [filterRowFields.value]: value,
-    // A condition without controls is sent back unchanged.
-    ...(hasSeveralValues(operator) && { fixed_clause: { [field.name ?? '']: { [operator ?? '']: value } } }),
+    // A condition without controls is sent back unchanged. Without a type, the company has removed the field.
+    ...((hasSeveralValues(operator) || !field.type) && {
+      fixed_clause: { [field.name ?? '']: { [operator ?? '']: value } },
+    }),
   };
 }
 
