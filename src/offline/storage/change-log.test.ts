@@ -1442,6 +1442,19 @@ describe('a new stage of a deal with its line items', () => {
     expect(await listItems()).toEqual(['Proposal', 'Prospecting', 'Closed Lost', 'Prospecting']);
   });
 
+  test('is also that of a new line item that the server has refused before', async () => {
+    const path = { module: 'Opportunities', id: 'o1', link: 'revenuelineitems' };
+    await storage.changes.createRelated(path, { id: 'r5', sales_stage: 'Prospecting' });
+    await answer(refused);
+    await setStage('Closed Won');
+    await answer({ kind: 'accepted', record: { ...deal, ...won, ...counts, date_modified: LATER } });
+    const [creation, ...others] = await storage.log.list();
+    expect([creation?._tx_updated_fields, others]).toMatchObject([
+      { sales_stage: { after: 'Closed Won' }, probability: { after: 100 } },
+      [],
+    ]);
+  });
+
   test('is shown at once if the server has it, except where the user has chosen another one', async () => {
     await storage.changes.update('RevenueLineItems', { id: 'r1', sales_stage: 'Proposal' });
     await storage.copies.passOn('Opportunities', { id: 'o1', sales_stage_cascade: 'Closed Won' });
