@@ -105,6 +105,13 @@ journey(
     await agree.waitFor();
     // Time for another exchange.
     await page.waitForTimeout(3000);
+    await app.fail({ path: 'metadata*', status: 500 });
+    await agree.click();
+    await getTitle(page, 'Bakery').waitFor();
+    await page.waitForTimeout(3000);
+    await app.recover();
+    // The app asks again when the connection changes.
+    for (const isOffline of [true, false]) await page.context().setOffline(isOffline);
     await agree.click();
     await openChange(page, 'Some changes could not be sent');
     await page.getByText('bakery.example').waitFor();

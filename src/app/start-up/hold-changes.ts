@@ -7,3 +7,8 @@ import { app } from '../../framework/app';
 export function holdChanges(): void {
   app.offline?.syncManager?.stop();
 }
+
+/** The requests have the hashes again, so the server refuses changes that are made for former metadata. */
+export function releaseChanges(): void {
+  if (app.offlineEnabled) app.offline?.syncManager?.start();
+}

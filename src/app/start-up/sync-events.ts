@@ -3,6 +3,7 @@ import { type AppSyncOptions, app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { logProd } from '../logger';
 import { updateAuthStore, withholdHashes } from './auth-store';
+import { holdChanges, releaseChanges } from './hold-changes';
 import { reportInternalError } from './internal-error';
 import { onAppSyncComplete } from './post-sync';
 import { startApp } from './start-app';
@@ -64,6 +65,7 @@ function keepUnsynced(): void {
   app.isSynced = true;
   app.userCache.restoreUser();
   withholdHashes();
+  holdChanges();
   setTimeout(expectQuestion, RESPITE);
   app.events.once('network:changed', expectQuestion);
 }
@@ -74,13 +76,17 @@ async function continueUnsynced(): Promise<void> {
   // The sync has closed all screens, and with them the dashboards.
   app.tarvo.dashboards.reset();
   await onAppSyncComplete();
+  // The start of offline mode has released them.
+  holdChanges();
   document.documentElement.classList.remove('syncApp');
   startApp();
 }
 
 /** The server asks for a sync as soon as it sees the old hashes. */
 function expectQuestion(): void {
-  if (app.isSynced) updateAuthStore();
+  if (!app.isSynced) return;
+  updateAuthStore();
+  releaseChanges();
 }
 
 function endSync(): void {
