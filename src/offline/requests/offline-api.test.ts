@@ -853,3 +853,23 @@ test('a request ends once: when it is aborted, and when offline mode ends before
     ['offline_disabled', 'end'],
   ]);
 });
+
+test('while the app has to sync first, a change stays on the device: the server ignores fields that it no longer has', async () => {
+  const { syncManager } = phone.layers;
+  const rename = (name: string) =>
+    ask((callbacks) => app.api.records('update', 'Accounts', { id: 'a1', name }, {}, callbacks));
+  const nameThere = () => server.crm.records.get('Accounts', 'a1')?.name;
+  onTestFinished(() => {
+    syncManager.stop();
+    app.offline = undefined;
+  });
+  Object.assign(app, { offline: { syncManager } });
+  await read('a1');
+  syncManager.hold();
+  await rename('Mill');
+  expect([nameThere(), await phone.readLog()]).toMatchObject(['Bakery', [{ _tx_bean_id: 'a1' }]]);
+  syncManager.start();
+  await phone.layers.syncManager.sync();
+  await rename('Quay');
+  expect(nameThere()).toBe('Quay');
+});

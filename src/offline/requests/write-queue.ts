@@ -88,7 +88,8 @@ export class WriteQueue {
   }
 
   async #canBeSent({ isOnlyForDevice, subject }: Write): Promise<boolean> {
-    return !isOnlyForDevice && isOnline() && !(await this.#storage.log.isInWayOf(subject));
+    if (isOnlyForDevice || !isOnline() || app.offline?.syncManager?.isHeld) return false;
+    return !(await this.#storage.log.isInWayOf(subject));
   }
 
   async #isSeriesWaiting({ series }: Write): Promise<boolean> {

@@ -29,6 +29,8 @@ export class SyncManager {
   readonly #push?: SyncExecutor;
   #timer?: ReturnType<typeof setInterval>;
   #isStopped = true;
+  /** The app has to sync first. Until then, new changes stay on the device, too. */
+  isHeld = false;
   /** The last reason in the log. */
   #loggedReason?: string;
   /** When the device last exchanged changes with the server, in milliseconds. */
@@ -46,11 +48,17 @@ export class SyncManager {
   }
 
   start(): void {
+    this.isHeld = false;
     if (!this.#isStopped) return;
     this.#isStopped = false;
     const seconds = app.config.offline.syncManager.syncTimeout ?? DEFAULT_TIMEOUT;
     this.#timer = setInterval(this.#runSoon, seconds * 1000);
     app.events.on('offline:data:sync:success', this.#onChange);
+  }
+
+  hold(): void {
+    this.stop();
+    this.isHeld = true;
   }
 
   stop(): void {
