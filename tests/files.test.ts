@@ -235,6 +235,27 @@ journey(
   },
 );
 
+journey(
+  'a photo that could not be sent does not replace a later one from the form',
+  async ({ app, page }) => {
+    await page.goto('/#Contacts/contact-1');
+    await enter(page, 'max');
+    await app.fail({ method: 'POST', path: 'Contacts/*/file/picture', status: 500, times: 1 });
+    await choosePhoto(page);
+    await page.getByText('Internal error (500).').waitFor();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await page.goto('/#Contacts/contact-1/edit');
+    await page.locator('.field--image input').setInputFiles(photo);
+    await page.getByRole('button', { name: 'Remove: Picture' }).waitFor();
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect.poll(() => getPhotoWidth(page)).toBe(400);
+    // The app no longer opens with the record to ask about the former photo.
+    await page.goto('about:blank');
+    await page.goto('/');
+    await getTitle(page, 'Global Search').waitFor();
+  },
+);
+
 /** Replaces the file of the price list while the server can't take it. */
 async function replacePrices(app: { fail(fault: Fault): unknown }, page: Page): Promise<void> {
   await startBusySync(page);

@@ -13,6 +13,7 @@ import type { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isForUser } from '../../offline/requests/failures';
 import { OfflineError } from '../../offline/storage/offline-error';
 import type { KeptData } from '../drafts/kept-data';
@@ -48,7 +49,7 @@ export function storeChosenFile(
  * discards it.
  */
 function upload(view: RecordView, name: string, file: FileUpload): void {
-  const place = getPlace(view);
+  const place = getPlace(view.model);
   busy.add(place);
   const keeping = keep(view, file);
   const forget = async () => (await keeping)?.end();
@@ -83,11 +84,11 @@ function upload(view: RecordView, name: string, file: FileUpload): void {
 
 /** Offers to send a file that was not saved before. */
 export async function offerKeptFile(view: RecordView): Promise<void> {
-  const place = getPlace(view);
+  const place = getPlace(view.model);
   if (!app.drafts?.has(app.user.get('id'), place)) return;
   const isOnShow = app.controller.layoutManager.watchShown();
   await app.interruptions.untilFree();
-  const kept = await findKept(view);
+  const kept = await findKept(view.model);
   const file = kept?.get();
   if (!file || busy.has(place) || view.disposed || !isOnShow()) return;
   const binary: unknown = file.fileData.binary;
@@ -111,19 +112,25 @@ export async function offerKeptFile(view: RecordView): Promise<void> {
   } else if (isWanted === false) kept?.end();
 }
 
-const getPlace = ({ model }: RecordView) => `file ${model?.module} ${model?.id}`;
+/** The user has saved another file in the record's form, or none. The one that was not saved before must not replace it. */
+export async function forgetKeptFile(record: TarvoBean, field: string): Promise<void> {
+  if (!app.drafts?.has(app.user.get('id'), getPlace(record))) return;
+  const kept = await findKept(record);
+  if (kept?.get()?.fieldName === field) await kept.end();
+}
 
-async function findKept(view: RecordView): Promise<KeptData<FileUpload> | undefined> {
-  const [place, module = ''] = [getPlace(view), view.module];
+const getPlace = (record?: TarvoBean) => `file ${record?.module} ${record?.id}`;
+
+async function findKept(record?: TarvoBean): Promise<KeptData<FileUpload> | undefined> {
   const forms = await app.areas.load('forms').catch(() => undefined);
-  return forms && new forms.KeptData<FileUpload>(place, module);
+  return forms && new forms.KeptData<FileUpload>(getPlace(record), record?.module ?? '');
 }
 
 /** If the phone closes the app, it opens with the record again. */
 async function keep(view: RecordView, file: FileUpload): Promise<KeptData<FileUpload> | undefined> {
   const { module = '', model } = view;
   const address = `#${buildRoute({ module, id: model?.id })}`;
-  const kept = await findKept(view);
+  const kept = await findKept(model);
   kept?.keep(file, { address, module, isNew: false });
   return kept;
 }
