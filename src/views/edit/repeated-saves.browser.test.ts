@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
@@ -323,6 +324,27 @@ test('a user who leaves the form after the answer to an upload was lost sees the
   app.controller.goBack();
   const { picture } = await read(path);
   await expect.poll(getPicture).toBe(picture);
+});
+
+test('a user who leaves the form of a related record after the answer was lost sees that the server has it', async () => {
+  await start();
+  const path = 'Accounts/account-1';
+  app.controller.navigate(path);
+  await page.getByRole('tab', { name: 'Related' }).click();
+  const getTasks = () =>
+    document.querySelector(`a[href="#${path}/link/tasks"] .related-item__count`)?.textContent;
+  const countTasks = async () => `(${(await read(`${path}/link/tasks/count`)).record_count})`;
+  const before = await countTasks();
+  await expect.poll(getTasks).toBe(before);
+  const { form, record } = await openForm(`${path}/link/tasks/create`);
+  record.set('name', 'Order flour');
+  network.failWrite('answer lost');
+  await form.save();
+  form.discardChanges();
+  app.controller.goBack();
+  const after = await countTasks();
+  expect(after).not.toBe(before);
+  await expect.poll(getTasks).toBe(after);
 });
 
 const lineItemForms = {
