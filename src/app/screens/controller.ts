@@ -32,6 +32,8 @@ export interface ScreenChange extends ScreenOptions {
 declare module '../../framework/event-hub' {
   interface AppEvents {
     'app:view:change': [screen: ScreenChange];
+    /** The user has gone back from a screen that lay on top of another one. */
+    'app:view:uncover': [];
     /** The user sees the content of the screen, or that it couldn't be loaded. Less urgent work can start now. */
     'app:view:ready': [];
   }
@@ -151,6 +153,7 @@ export class TarvoController extends ElementOwner {
     const { manager } = app.navigation;
     const wasList = this.layoutManager.getRootLayout()?.getDefinition().returnsWithBack;
     this.disposeDynamic();
+    app.events.trigger('app:view:uncover');
     // The list behind a tag can include the record below it. The user may have deleted it there ...
     if (wasList && manager.isCurrentGone()) return false;
     const layouts = this.layoutManager.getLayouts();

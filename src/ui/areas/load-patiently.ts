@@ -13,10 +13,12 @@ export async function coverWhile<Result>(loading: Promise<Result>): Promise<Resu
   app.overlayManager.show(key, { templateOptions });
   // Don't block a user who has moved on to another screen.
   app.events.once('app:view:change', uncover);
+  app.events.once('app:view:uncover', uncover);
   try {
     return await loading;
   } finally {
     app.events.off('app:view:change', uncover);
+    app.events.off('app:view:uncover', uncover);
     uncover();
   }
 }

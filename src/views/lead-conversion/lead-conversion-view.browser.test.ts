@@ -180,6 +180,20 @@ test('searches for another record at once, and returns when the user cancels the
   expect(getChoices()).toEqual(['351']);
 });
 
+test('lets a user go back who does not want to wait for the chosen account', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  press('Account');
+  await network.answer('Accounts/duplicateCheck', { records: SIMILAR });
+  document.querySelectorAll<HTMLElement>('.lead-step__search')[1]?.click();
+  await network.answer('Accounts?', { records: [{ id: 'a9', name: 'Mill' }], next_offset: -1 });
+  document.querySelector<HTMLElement>('[data-id="a9"]')?.click();
+  await network.next('Accounts/a9');
+  expect(app.overlayManager.isActiveGlobal()).toBe(true);
+  app.controller.goBack();
+  await expect.poll(() => app.overlayManager.isActiveGlobal()).toBe(false);
+});
+
 test('only names an existing account to the server, and reads all of it for the records that follow it', async () => {
   const { modules } = membersOf(app.metadata.getLayout('Leads', 'convert-main'));
   const deal = listOf(modules).find(({ module }) => module === 'Opportunities');
