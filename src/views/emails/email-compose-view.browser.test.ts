@@ -339,6 +339,15 @@ test('a draft without a sender is sent from the first account, also after it was
   expect(JSON.parse(String((await network.next('Emails/e1')).body)).outbound_email_id).toBe('mail-sally');
 });
 
+test('sends nothing while the user, who has gone back, is asked what to do with the email', async () => {
+  const form = await openDraft({ outbound_email_id: '' });
+  form.model?.set({ description_html: 'Hi', state: 'Ready' });
+  const saving = form.save();
+  form.askToDiscard(new AbortController().signal);
+  await network.answer('Emails/enum/outbound_email_id', { 'mail-sally': 'Sally' });
+  expect(await saving).toMatchObject({ result: 'cancelled' });
+});
+
 test('a draft has a sender, however early the user sends it', async () => {
   const form = await openDraft({ outbound_email_id: '' });
   form.model?.set({ description_html: 'Hi', state: 'Ready' });

@@ -60,6 +60,8 @@ export class EmailComposeView extends NotesEditView {
   readonly #openCopies = new Set<string>();
   #isDrawnAsArchived = false;
   readonly #newMail = new NewMail(this);
+  /** The user is being asked what to do with the e-mail. */
+  #isLeaving = false;
   readonly #accounts = new SenderAccounts(this);
   readonly #delivery = new MailDelivery(this);
 
@@ -349,6 +351,7 @@ export class EmailComposeView extends NotesEditView {
   /** Replaces the standard question: asks whether to save the text as a draft. */
   override async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
     if (this.way === 'archive' || this.#delivery.hasGoneBefore) return super.askToDiscard(signal);
+    this.#isLeaving = true;
     const isKept = await askEither(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
       title: '',
       buttonLabels: [
@@ -358,6 +361,7 @@ export class EmailComposeView extends NotesEditView {
       safeButton: 2,
       signal,
     });
+    this.#isLeaving = false;
     if (isKept && !this.disposed) {
       this.model?.set('state', 'Draft');
       this.save();
@@ -464,6 +468,8 @@ export class EmailComposeView extends NotesEditView {
     const { model } = this;
     if (!model) return undefined;
     if (this.way === 'send' && !(await this.#accounts.areReady())) return 'cancelled';
+    // The user has gone back meanwhile, and may discard the e-mail.
+    if (this.#isLeaving) return 'cancelled';
     const { isWaiting, refused } = model.id ? await findWaiting(model) : {};
     if (refused?.length) return this.#refuse('LBL_MOBILE_EMAIL_FILE_REFUSED', { name: refused.join(', ') });
     if (isWaiting) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
