@@ -31,7 +31,7 @@ test("opens the envelopes of a status from its slice, and can't send anything wi
   expect(document.querySelector('.createBtn:not(.hide)')).toBeNull();
   expect(document.querySelector('.fv-chart')?.textContent).not.toContain('Voided');
 
-  await page.getByText('Completed').click();
+  await page.getByRole('button', { name: /^Completed/ }).click();
   const { url } = await network.next('rest/v11_20/DocuSignEnvelopes');
   const query = Object.fromEntries(new URL(url, location.href).searchParams);
   expect(query).toMatchObject({

@@ -6,6 +6,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import type { InnerListView } from '../list/inner-list-view';
 import { showOnMap } from '../many-records/show-on-map';
 import maps from '.';
+import { PLACE_ALERT } from './locate-pin';
 import type { MapProvider } from './map-provider';
 import { MapView } from './map-view';
 import { openMap } from './open-map';
@@ -167,9 +168,10 @@ test('records stay selected until the map can show them', async () => {
 });
 
 test.each([
-  ['a route', true],
-  ['an address', false],
-])('a user who has left the map does not hear that %s can not be found', async (_what, isRoute) => {
+  ['a route', 'route_error'],
+  ['an address', PLACE_ALERT],
+])('a user who has left the map does not hear that %s can not be found', async (_what, alert) => {
+  const isRoute = alert !== PLACE_ALERT;
   startScreens();
   enterArea(maps);
   const failures: ((reason: unknown) => void)[] = [];
@@ -185,11 +187,11 @@ test.each([
     app.controller.loadScreen({ view: MapView, context, data: { provider, isRoute, pins }, isDynamic: true });
     await expect.poll(() => failures.length).toBe(1);
     if (isLeft) app.controller.disposeDynamic();
-    // Others can come from what was open before.
     app.alert.dismissAll();
     failures.pop()?.(new Error('Not found'));
     await new Promise((resolve) => setTimeout(resolve));
-    expect(document.querySelectorAll('#alerts > *').length > 0).toBe(!isLeft);
+    // Only this one: others can come from what was open before.
+    expect(Boolean(app.alert.get(alert))).toBe(!isLeft);
     if (!isLeft) app.controller.disposeDynamic();
   }
 });
