@@ -3,6 +3,7 @@ import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { appSources } from './build/app-sources.ts';
 import { findChromium } from './build/chromium.ts';
+import { UnsteadyTests } from './build/unsteady-tests.ts';
 import { createSampleServer } from './server/index.ts';
 
 const launchOptions = await findChromium();
@@ -52,6 +53,7 @@ export default defineConfig({
   test: {
     // Log lines only help where a test fails.
     silent: 'passed-only',
+    reporters: ['default', new UnsteadyTests()],
     expect: patience,
     projects: [
       {
