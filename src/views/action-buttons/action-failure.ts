@@ -1,6 +1,8 @@
 import { logError } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { checkSent } from '../../offline/check-sent';
 
 /** Explains to the user why a step of a button failed. */
 export class ActionFailure extends Error {
@@ -34,9 +36,18 @@ export function fail(reason: string, label?: string): never {
   throw new ActionFailure(label ? app.lang.get(label, undefined, { reason }) : reason);
 }
 
-/** Runs a request whose result only the server can calculate. Reports errors as an `ActionFailure`. */
-export async function askServer<Answer>(request: () => Promise<Answer>, label?: string): Promise<Answer> {
+/**
+ * Runs a request with formulas that only the server can calculate for a record. Reports errors as an `ActionFailure`.
+ */
+export async function askServer<Answer>(
+  record: Pick<TarvoBean, 'module' | 'id'>,
+  formulas: string[],
+  request: () => Promise<Answer>,
+  label?: string,
+): Promise<Answer> {
   if (!isOnline()) fail(app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE'), label);
+  // With its former values, the server could undo what the user has changed. A date such as tomorrow doesn't need any.
+  if (formulas.some((formula) => formula.includes('$'))) demandDone(await checkSent([record]));
   try {
     return await request();
   } catch (error) {

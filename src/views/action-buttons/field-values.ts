@@ -88,7 +88,8 @@ export async function resolveEntries(
   if (!computed.length) return values;
   const formulas = Object.fromEntries(computed.map(({ field, formula = '' }) => [field.name, formula]));
   const beanData = created && { ...created.toJSON(), ...values };
-  const answers = await askServer(() => evaluateFormulas(source, formulas, beanData), label);
+  const evaluate = () => evaluateFormulas(source, formulas, beanData);
+  const answers = await askServer(source, Object.values(formulas), evaluate, label);
   const found = computed.filter(({ field }) => answers.has(field.name));
   const calculated = found.map(({ field }) =>
     normalizeFieldValue(field, { [field.name]: answers.get(field.name) }),

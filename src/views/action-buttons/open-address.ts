@@ -8,7 +8,9 @@ const NAME = 'buildUrlTempField';
 
 /** Opens a URL in the browser. It can contain values of the record. */
 export const openAddress: ActionHandler = async ({ calculated, url, formula }, { model }) => {
-  const address = isTrue(calculated) ? await askServer(() => evaluate(formula, model)) : url;
+  const address = isTrue(calculated)
+    ? await askServer(model, [String(formula)], () => evaluate(formula, model))
+    : url;
   if (address) await app.deviceServices.openUrl(String(address));
 };
 

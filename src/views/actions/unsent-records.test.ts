@@ -4,7 +4,9 @@ import { signDocuments } from '../../dashlets/signatures/sign-documents';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
+import { readEntries, resolveEntries } from '../action-buttons/field-values';
 import { performDocMerge } from '../document-merges/merge-document';
+import { convertToOpportunity } from '../quotes/conversions';
 import { downloadPdf, mailPdf } from '../record-pdfs/record-pdf';
 
 afterEach(() => {
@@ -28,6 +30,17 @@ test.each<[what: string, use: (network: FakeNetwork) => Promise<unknown>]>([
       await copying;
     },
   ],
+  ['an opportunity', () => convertToOpportunity(create('Quotes'))],
+  [
+    "a button's formula",
+    () =>
+      resolveEntries(
+        readEntries(create('Quotes'), [
+          { fieldName: 'description', isCalculated: true, formula: 'concat($name, "!")' },
+        ]),
+        { source: create('Quotes'), label: '' },
+      ).catch(() => {}),
+  ],
   ['an envelope', () => signDocuments({ parentModule: 'Accounts', documents: ['r1'] })],
 ])(
   'tells the user that the phone still has changes, instead of using the old version for %s',
@@ -43,7 +56,9 @@ test.each<[what: string, use: (network: FakeNetwork) => Promise<unknown>]>([
     const storage = { log, records: { read: async () => ({ name: 'Ovens' }) } };
     const overlayManager = { show() {}, hide() {} };
     const controller = { layoutManager: { watchShown: () => () => true } };
-    Object.assign(app, { controller, network: { type: 'wifi' }, offline: { storage }, overlayManager });
+    const dialogs = { showConfirm: async () => true };
+    const services = { controller, dialogs, network: { type: 'wifi' }, offline: { storage }, overlayManager };
+    Object.assign(app, services);
     await use(network);
     expect(vi.mocked(app.alert.show).mock.lastCall?.[1]?.messages).toContain('“Ovens”');
     expect(network.sent).toEqual([]);
