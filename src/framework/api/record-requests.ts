@@ -73,6 +73,8 @@ export interface RequestOptions {
   seen?: Attributes;
   /** The new values don't depend on the former ones, as when a button sets them. The device may lack the former ones. */
   isFixed?: boolean;
+  /** Requests with the same text reach the server in their order: each waits until the one before has ended. */
+  line?: string;
   /** Send the request now or fail: the device must not queue it for later. */
   neverWaits?: boolean;
   /**

@@ -7,6 +7,7 @@ import { HttpRequest } from './http-request';
 import type { PageOpener } from './login-page';
 import { printRequest } from './print-request';
 import type { RequestCallbacks, RequestHandle, RequestMethod, RequestOptions } from './record-requests';
+import { RequestLines } from './request-lines';
 import { tidyAnswer } from './tidy-answer';
 import { TokenRenewal } from './token-renewal';
 import { createMemoryStore, type TokenStore, Tokens } from './tokens';
@@ -62,6 +63,7 @@ export abstract class RequestSender {
   /** State properties of extensions, which are attached to every request. */
   readonly #state = new Map<string, unknown>();
   readonly #renewal: TokenRenewal;
+  readonly #lines = new RequestLines((request) => this.#send(request));
   readonly #address = new AddressCheck({
     ask: (url) => this.#ping(url),
     findNewUrl: async () => {
@@ -179,7 +181,8 @@ export abstract class RequestSender {
 
   /** Sends a new request. */
   protected start(request: HttpRequest): void {
-    this.#send(request);
+    if (request.params.line) this.#lines.add(request);
+    else this.#send(request);
   }
 
   /** Reports the outcome of a request to its caller, unless the request can be repeated with a new token. */
@@ -324,6 +327,7 @@ export abstract class RequestSender {
 
   #complete(request: HttpRequest): void {
     this.running.delete(request.uid);
+    this.#lines.remove(request);
     request.callbacks.complete?.(request);
   }
 

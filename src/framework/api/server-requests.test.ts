@@ -70,3 +70,26 @@ test.each<[what: string, url: string, remove: (callbacks: RequestCallbacks) => u
     expect([success.mock.calls.length, error.mock.calls.length]).toEqual([1, 1]);
   },
 );
+
+test.each([
+  ['favorite', { favorite: {} }, 200],
+  ['favorite', 'Bad gateway', 502],
+  ['follow', true, 200],
+] as const)(
+  'the server gets the second tap on "%s" after its answer to the first',
+  async (mark, answer, status) => {
+    const complete = vi.fn();
+    const tap = (flag: boolean, id = 'a1') => app.api[mark]('Accounts', id, flag, { complete, error() {} });
+    tap(true);
+    tap(false).abort();
+    tap(false);
+    tap(true, 'a2');
+    expect(network.log).toEqual([expect.stringContaining('/a1/'), expect.stringContaining('/a2/')]);
+    await network.answer('/a1/', answer, status);
+    expect(network.last().url).toMatch(/a1\/un/);
+    await network.answer('/a1/un', {});
+    expect(complete).toHaveBeenCalledTimes(3);
+    tap(true);
+    expect(network.last().url).toMatch(/a1\/(favorite|subscribe)/);
+  },
+);

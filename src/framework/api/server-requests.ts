@@ -122,13 +122,8 @@ export class ServerRequests implements RecordRequests {
   ): RequestHandle {
     const params = { fields: 'my_favorite,following', viewed: flag ? 1 : undefined };
     const url = this.#client.buildURL(module, flag ? 'favorite' : 'unfavorite', { id }, params);
-    return this.#client.call(
-      'update',
-      url,
-      undefined,
-      this.#mark(id, 'my_favorite', flag, callbacks),
-      options,
-    );
+    const heard = this.#mark(id, 'my_favorite', flag, callbacks);
+    return this.#client.call('update', url, undefined, heard, { ...options, line: `favorite ${id}` });
   }
 
   follow(
@@ -140,7 +135,8 @@ export class ServerRequests implements RecordRequests {
   ): RequestHandle {
     const url = this.#client.buildURL(module, flag ? 'subscribe' : 'unsubscribe', { id });
     const heard = this.#mark(id, 'following', flag, callbacks);
-    return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, options);
+    const line = `follow ${id}`;
+    return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, { ...options, line });
   }
 
   #adaptAnswer(
