@@ -286,7 +286,7 @@ test('opens what lay on top of a screen after the last of several syncs', async 
     app.router.refresh();
     history.keepOpenings(shown);
   }
-  await vi.waitFor(() => expect(openWizard).toHaveBeenCalledTimes(3));
+  await expect.poll(() => openWizard).toHaveBeenCalledTimes(3);
   opened.length = 0;
   app.router.refresh();
   await expect.poll(() => opened).toEqual(['wizard', 'form']);

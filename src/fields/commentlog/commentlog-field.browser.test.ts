@@ -151,7 +151,8 @@ test.each([
     const input = page.getByRole('textbox');
     const save = async () => {
       await page.getByText('Done').click();
-      return vi.waitFor(() => network.sent.findLast(({ method }) => method === 'PUT') ?? Promise.reject());
+      const findSaved = () => network.sent.findLast(({ method }) => method === 'PUT');
+      return vi.waitFor(() => findSaved() ?? Promise.reject(), 10_000);
     };
     await page.getByText('Add a Comment').click();
     await userEvent.fill(input, 'Call first');

@@ -67,7 +67,7 @@ describe('if the web server has a page instead of the address', () => {
     read('a');
     for (const name of ['/a', PING]) await network.answer(name, '<html>', 404);
     if (answer) await network.answer(`v11_21/${PING}`, answer, status);
-    await vi.waitFor(() => expect(errors).toEqual(['error']));
+    await expect.poll(() => errors).toEqual(['error']);
     expect(client.isAuthenticated()).toBe(true);
     expect(network.sent).toEqual([]);
   });
@@ -80,7 +80,7 @@ describe('if the web server has a page instead of the address', () => {
       await network.answer(`v11_16/${name}`, '<html>', 404);
       if (name === PING) await network.answer(`v11_21/${PING}`, { error: 'need_login' }, 401);
     }
-    await vi.waitFor(() => expect(errors).toEqual([401]));
+    await expect.poll(() => errors).toEqual([401]);
     expect(client.isAuthenticated()).toBe(false);
   });
 });
@@ -99,5 +99,5 @@ test('a request can be aborted while the server is asked', async () => {
   const request = read('a');
   await network.answer('/a', MISSING, 404);
   request.abort();
-  await vi.waitFor(() => expect(errors).toEqual(['abort']));
+  await expect.poll(() => errors).toEqual(['abort']);
 });

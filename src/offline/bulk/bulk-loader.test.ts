@@ -66,7 +66,7 @@ test('the user is asked again if the app ends before their choice to download re
   context.get('callback')(true);
   // The first screen doesn't wait.
   expect([done.mock.calls.length, storing.mock.calls.length, loader.isRequired()]).toEqual([1, 0, true]);
-  await vi.waitFor(() => expect(loader.isRequired()).toBe(false));
+  await expect.poll(() => loader.isRequired()).toBe(false);
   expect(download.state.queue.at(-1)?.name).toBe('complete');
 });
 
