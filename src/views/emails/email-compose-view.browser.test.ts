@@ -376,6 +376,29 @@ test('tells the server which template a button has used for the e-mail', async (
   expect(JSON.parse(String(body))).toMatchObject({ mustLinkRecord: true, emailTemplateId: 't1' });
 });
 
+test('an e-mail whose placeholders the server fills waits for the changes of its record', async () => {
+  const form = await openDraft();
+  const log = {
+    findUnsent: vi.fn(async () => new Set<string>()).mockResolvedValue(new Set(['q1'])),
+    hasUnsentParts: async () => false,
+    list: async () => [],
+  };
+  const records = { read: async () => ({ name: 'Ovens' }) };
+  Object.assign(app, { offline: { storage: { log, records } } });
+  onTestFinished(() => void Object.assign(app, { offline: undefined }));
+  form.model?.set({
+    description_html: '$quote_total',
+    parent_type: 'Quotes',
+    parent_id: 'q1',
+    state: 'Ready',
+  });
+  expect(await form.save()).toMatchObject({ result: 'cancelled' });
+  await expect.element(page.getByText('“Ovens”')).toBeVisible();
+  log.findUnsent.mockResolvedValue(new Set());
+  form.save();
+  await network.next('Emails/e1');
+});
+
 test('asks whether an e-mail was sent before sending it again, even if the form has its latest version', async () => {
   const form = await openDraft();
   form.model?.set({ description_html: 'Hi', state: 'Ready' });

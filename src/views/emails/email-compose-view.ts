@@ -12,7 +12,7 @@ import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { checkFilesSent } from '../../offline/check-sent';
+import { checkFilesSent, checkSent } from '../../offline/check-sent';
 import { coverWhile } from '../../ui/areas/load-patiently';
 import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
@@ -467,7 +467,8 @@ export class EmailComposeView extends NotesEditView {
   async #checkBeforeSending(): Promise<SaveStop | undefined> {
     const { model } = this;
     if (!model) return undefined;
-    if (this.way === 'send' && !(await this.#accounts.areReady())) return 'cancelled';
+    const isReady = this.way !== 'send' || ((await this.#accounts.areReady()) && (await this.#canBeFilled()));
+    if (!isReady) return 'cancelled';
     // The user has gone back meanwhile, and may discard the e-mail.
     if (this.#isLeaving) return 'cancelled';
     const { isWaiting, refused } = model.id ? await findWaiting(model) : {};
@@ -477,6 +478,13 @@ export class EmailComposeView extends NotesEditView {
     const warnings = this.#getWarnings(model.attributes).map((label) => app.lang.get(label, 'Emails'));
     if (!warnings.length) return undefined;
     return (await app.dialogs.showConfirm(warnings.join('\n'))) ? undefined : 'cancelled';
+  }
+
+  /** The server fills placeholders with what it has of the record. */
+  async #canBeFilled(): Promise<boolean> {
+    const { name, description, description_html, parent_type, parent_id } = this.model?.attributes ?? {};
+    if (!parent_id || !hasVariables(name, description, description_html)) return true;
+    return checkSent([{ module: String(parent_type), id: String(parent_id) }]);
   }
 
   async #checkRecipients(): Promise<boolean> {
