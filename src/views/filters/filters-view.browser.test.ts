@@ -227,13 +227,17 @@ test('changes the sort order and remembers it, unless that is switched off', () 
   expect(open({ isSortEnabled: false }).getPreparedState()).toEqual({});
 });
 
-test('lets users create filters if an editor is available', async () => {
-  press('All');
-  expect(document.querySelector('.filter-create')).toBeNull();
+function provideEditor(): void {
   app.componentRegistry.registerComponent({ baseType: 'filter-edit', cmp: FiltersView });
   app.controller.loadScreen = vi.fn();
   Object.assign(app.controller, { layoutManager: { getOpenings: () => [] } });
   Object.assign(app.navigation.history, { getData: () => undefined });
+}
+
+test('lets users create filters if an editor is available', async () => {
+  press('All');
+  expect(document.querySelector('.filter-create')).toBeNull();
+  provideEditor();
   open();
   press('All');
   press('LBL_FILTER_CREATE_NEW');
@@ -245,4 +249,23 @@ test('lets users create filters if an editor is available', async () => {
         data: expect.objectContaining({ module: 'Accounts', filter: { name: 'LBL_FILTER_MY_FILTER' } }),
       }),
     );
+});
+
+test('opens the editor of a filter that the list can not use, until the user has corrected it', async () => {
+  provideEditor();
+  storeFilters('Accounts', [BIG]);
+  open();
+  const choose = (name: string) => {
+    press(bar.getActiveFilter()?.name ?? '');
+    press(name);
+  };
+  choose('Big');
+  bar.giveUpFilter();
+  choose('Big');
+  const data = expect.objectContaining({ filter: BIG });
+  await expect.poll(() => app.controller.loadScreen).toHaveBeenCalledWith(expect.objectContaining({ data }));
+  expect(bar.getActiveFilter()?.name).toBe('All');
+  await bar.onFiltersChanged();
+  choose('Big');
+  expect(bar.getActiveFilter()?.name).toBe('Big');
 });

@@ -121,7 +121,11 @@ export class FiltersView extends StaticView {
   }
 
   get canEditFilter(): boolean {
-    return Boolean(this.getActiveFilter()?.custom && hasScreen(this.editorType));
+    return this.#canEdit(this.getActiveFilter());
+  }
+
+  #canEdit(filter?: SavedFilter): boolean {
+    return Boolean(filter?.custom && hasScreen(this.editorType));
   }
 
   get sortLabel(): string | undefined {
@@ -318,6 +322,11 @@ export class FiltersView extends StaticView {
   /** A filter that was only applied, not saved, disappears when another one is selected. */
   #choose(filter: SavedFilter | undefined): void {
     if (!filter) return;
+    // The list can't use it, but the user can correct or delete it.
+    if (this.#outdated.has(filter.id) && this.#canEdit(filter)) {
+      this.openEditor(filter);
+      return;
+    }
     const isNew = filter.id !== this.getActiveFilter()?.id;
     if (getTemporaryFilter(this.filters) && !isTemporaryFilterId(filter.id)) {
       dropStoredFilter(this.module, FILTER_TEMP_ID);
@@ -371,6 +380,7 @@ export class FiltersView extends StaticView {
 
   /** Filters were saved or deleted. Selects the one with the given id, which may only be on the server yet. */
   async onFiltersChanged(id?: string): Promise<void> {
+    this.#outdated.clear();
     this.filters = this._getAvailableFilters();
     if (id && !this.getFilter(id) && isOnline() && this.#settings.shouldFetchFilters !== false) {
       this.#serverFilters ??= new ServerFilters(this.module);
