@@ -84,6 +84,20 @@ test('calls during a sync wait for it to end, and a sync started from a callback
   expect(app.config.korvelLogic.enabled).toBe(false);
 });
 
+test('a sync that somebody else has started ends with their session, and the next user gets an own one', async () => {
+  const finish: Callback[] = [];
+  syncMetadata.mockImplementationOnce((callback) => finish.push(callback));
+  const former = sync({ language: 'de_DE' });
+  await expect.poll(() => finish).toHaveLength(1);
+  app.api.takeTokens({ access_token: 'next' });
+  const next = sync();
+  finish[0]?.(new Error('aborted'));
+  expect(await Promise.all([former, next])).toEqual([new Error('aborted'), undefined]);
+  expect(log).toEqual(['app:sync', 'app:sync', 'app:sync:complete']);
+  expect(syncMetadata.mock.lastCall?.[1]).toMatchObject({ language: undefined });
+  expect(app.isSynced).toBe(true);
+});
+
 test('a failed sync reports its error, and records still get their classes', async () => {
   const error = new Error('no metadata');
   syncMetadata.mockImplementationOnce((callback) => callback(error));

@@ -83,7 +83,8 @@ export class Application extends VetoEmitter {
   readonly modules: Partial<Services> = {};
   readonly loadCss = loadServerStyles;
   #isAlive = false;
-  #isSyncing = false;
+  /** The session of the running sync. */
+  #syncedSession?: number;
   #syncCallbacks: ((error?: unknown) => void)[] = [];
 
   /** The event hub passes on what its own listeners throw. */
@@ -133,15 +134,24 @@ export class Application extends VetoEmitter {
     app.routing.start();
   }
 
-  /** Syncs the user and the metadata with the server. Calls while a sync is running only wait for it to end. */
+  /**
+   * Syncs the user and the metadata with the server. Calls while a sync is running only wait for it to end. If somebody has
+   * signed in since it started, another one follows, for them.
+   */
   sync(options: AppSyncOptions = {}): void {
     if (options.getPublic) {
       this.syncPublic(options);
       return;
     }
+    const { session } = app.api;
+    const isRunning = this.#syncedSession !== undefined;
+    if (isRunning && this.#syncedSession !== session) {
+      this.#syncCallbacks.push(() => this.sync(options));
+      return;
+    }
     if (options.callback) this.#syncCallbacks.push(options.callback);
-    if (this.#isSyncing) return;
-    this.#isSyncing = true;
+    if (isRunning) return;
+    this.#syncedSession = session;
     this.isSynced = false;
     this.#refresh(options).then(
       () => this.#endSync(),
@@ -221,11 +231,13 @@ export class Application extends VetoEmitter {
     try {
       if (!error) return;
       this.isSynced = false;
-      this.trigger('app:sync:error', error, options);
+      // Otherwise somebody else has signed in, and is only interested in the next sync.
+      const isOwn = this.#syncedSession === app.api.session || !app.api.isAuthenticated();
+      if (isOwn) this.trigger('app:sync:error', error, options);
     } finally {
       const callbacks = this.#syncCallbacks;
       this.#syncCallbacks = [];
-      this.#isSyncing = false;
+      this.#syncedSession = undefined;
       for (const callback of callbacks) callSafely('A callback of the sync', () => callback(error));
     }
   }

@@ -75,6 +75,17 @@ test('shows and reports a failed load', async () => {
   expect(app.error.handleHttpError).toHaveBeenCalledWith(error);
 });
 
+test('takes over nothing from an answer that arrives after the next user has signed in', async () => {
+  me.mockImplementationOnce((_method, _data, _params, callbacks) => {
+    Object.assign(app.api, { session: 2 });
+    return callbacks?.success?.({ current_user }, { uid: 1, aborted: false, abort() {} });
+  });
+  expect(await load()).toMatchObject({ textStatus: 'abort' });
+  expect([app.user.id, stored.size]).toEqual([undefined, 0]);
+  expect(await load()).toBeUndefined();
+  expect(app.user.id).toBe('u1');
+});
+
 test.each([
   [true, undefined],
   ['1', undefined],

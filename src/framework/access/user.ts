@@ -1,4 +1,5 @@
 import { pick, pickBy } from 'lodash-es';
+import { HttpError } from '../api/http-error';
 import type { RequestCallbacks, RequestMethod, RequestOptions } from '../api/record-requests';
 import { app } from '../app';
 import { INCOMPLETE_HASH } from '../metadata/metadata-cache';
@@ -194,10 +195,18 @@ export class User extends Model<UserAttributes> {
   }
 }
 
-/** Request callbacks that all call the one given callback. Failures are shown to the user first. */
+/**
+ * Request callbacks that all call the one given callback. Failures are shown to the user first. An answer for somebody who is no
+ * longer signed in counts as aborted.
+ */
 function report<Answer>(callback?: UserCallback, takeAnswer?: (answer: Answer) => void): RequestCallbacks {
+  const { session } = app.api;
   return {
     success(answer: Answer) {
+      if (app.api.session !== session) {
+        callback?.(new HttpError({}, 'abort', 'abort'));
+        return;
+      }
       takeAnswer?.(answer);
       callback?.(undefined, answer);
     },

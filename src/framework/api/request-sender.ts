@@ -149,6 +149,14 @@ export abstract class RequestSender {
     this.running.get(uid)?.abort();
   }
 
+  /** Somebody signs in. The answers that are still to come were meant for the former user. Changes are left to end. */
+  protected abortFormerReads(): void {
+    for (const request of this.running.values()) {
+      const isFormer = request instanceof HttpRequest && this.#isLeftover(request);
+      if (isFormer && request.params.type === 'GET') request.abort();
+    }
+  }
+
   /** The hash that tells the server which metadata the app has. */
   getMetadataHash(): unknown {
     return this.#store.get('meta:hash');

@@ -125,7 +125,9 @@ export class SessionClient extends RequestSender {
 
   /** Stores the tokens of a new sign-in. Returns false if there is no access token. */
   takeTokens(answer: unknown): boolean {
-    return this.tokens.start(answer, app.config.siteUrl);
+    const isStarted = this.tokens.start(answer, app.config.siteUrl);
+    this.abortFormerReads();
+    return isStarted;
   }
 
   nameUser(userId: string): void {

@@ -144,6 +144,18 @@ test.each([401, 412, 500])(
   },
 );
 
+test('the next user gets no answers that were meant for the former one, whose changes still end', async () => {
+  send('a');
+  send('saved', 'update');
+  client.pauseSession();
+  expect(events).toEqual([]);
+  client.takeTokens({ access_token: 'of max' });
+  send('b');
+  expect(events).toEqual(['a abort', 'a complete']);
+  for (const name of ['saved', 'b']) await network.last(`/${name}`).answer({});
+  expect(events.slice(2)).toEqual(['saved success', 'saved complete', 'b success', 'b complete']);
+});
+
 test('a server that loads the user too late does not get the requests of the previous user', async () => {
   client.setIdmSettings({ token_endpoint: 'https://id.example/token' });
   send('a');

@@ -84,6 +84,21 @@ test('a screen to which the user goes back while a language loads is shown again
   expect(dashboards.getDashboards()).toHaveLength(1);
 });
 
+test('keeps the progress on show of somebody who signs in while a language loads for the former user', async () => {
+  startScreens();
+  app.augment('mapsApps', new MapsApps());
+  const setLanguage = vi.spyOn(app.lang, 'setLanguage').mockImplementation(() => {});
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  app.controller.navigate('Settings');
+  await page.getByLabelText('Language').selectOptions('Deutsch');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => setLanguage).toHaveBeenCalled();
+  app.api.takeTokens({ access_token: 'next' });
+  setLanguage.mock.lastCall?.[1]?.(new Error('aborted'));
+  await expect.poll(() => logged.mock.calls.join()).toContain('aborted');
+  expect(app.overlayManager.isActiveGlobal()).toBe(true);
+});
+
 test('shows the user that the records on the device are being deleted', async () => {
   startScreens();
   let finish = () => {};

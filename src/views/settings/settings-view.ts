@@ -186,6 +186,7 @@ export class SettingsView extends StaticView {
       if (!isConfirmed) form.values.offline = form.before.offline;
     }
     const steps = settingSteps.filter((step) => isChanged(step, form));
+    const { session } = app.api;
     setFontSize(String(form.values.fontSize));
     const hasPanel = steps.some(({ isSlow }) => isSlow?.(form));
     if (hasPanel) app.overlayManager.show(PANEL, { template: 'preloader-panel' });
@@ -198,7 +199,8 @@ export class SettingsView extends StaticView {
     try {
       await this.#guard.settle(applyAll);
     } finally {
-      if (hasPanel) app.overlayManager.hide(PANEL);
+      // If the session has ended meanwhile, it is that of the next sign-in.
+      if (hasPanel && app.api.session === session) app.overlayManager.hide(PANEL);
     }
     this.#isSaved = true;
     const isOfflineOn = app.offlineEnabled && form.values.offline !== form.before.offline;
