@@ -1415,6 +1415,19 @@ describe('a new stage of a deal with its line items', () => {
     expect(await storage.log.next(new Set([next?.row._tx_uid ?? '']))).toBeUndefined();
   });
 
+  test('is shown while it waits, also when the server has got the one before, and in lists from the server', async () => {
+    await setStage('Qualification');
+    await setStage('Closed Won');
+    const record = { ...deal, ...counts, sales_stage: 'Qualification', date_modified: LATER };
+    await answer({ kind: 'accepted', record });
+    expect(await listItems()).toEqual(['Closed Won', 'Closed Won', 'Closed Lost', 'Prospecting']);
+    const unsent = await storage.log.findUnsent(['r1', 'r3']);
+    expect([...unsent].map(([id, names]) => [id, names.has('sales_stage')])).toEqual([['r1', true]]);
+    await undo(0);
+    expect(await listItems()).toEqual(['Qualification', 'Qualification', 'Closed Lost', 'Prospecting']);
+    expect((await storage.log.findUnsent(['r1'])).size).toBe(0);
+  });
+
   test.each([
     ['closed', { sales_stage: 'Closed Lost' }],
     ['moved to another deal', { opportunity_id: 'o2' }],

@@ -25,9 +25,8 @@ import { rollbackTransaction } from './changes/rollback-transaction';
 import { takePortion } from './changes/take-portion';
 import { keepDocumentTotals, noteNewTotals } from './changes/totals';
 import { SqlOwnChanges } from './log/own-changes';
-import { listPassedOn } from './log/passed-on';
 import { arrange, findNext } from './log/send-order';
-import { listFields, WaitingChanges } from './log/waiting-changes';
+import { listFields, listRecords, WaitingChanges } from './log/waiting-changes';
 import { findWaitingConflicts } from './log/waiting-conflicts';
 import { OfflineError } from './offline-error';
 import type { ChangeLog, LogEntry, NextChange, OwnChanges, StoredRecord } from './offline-storage';
@@ -63,10 +62,7 @@ export class SqlChangeLog implements ChangeLog {
       const rows = await this.#readFree();
       const { model, contested, cramped, restingUploads } = this.#session;
       const names = JSON.stringify(subject);
-      const isNamed = (row: LogRow) =>
-        [row._tx_bean_id, row._tx_related_id, ...map(listPassedOn(row), 'id')].some(
-          (id) => id && names.includes(id),
-        );
+      const isNamed = (row: LogRow) => listRecords(row).some(({ id }) => id && names.includes(id));
       if (rows.some(isNamed)) return true;
       const left = new Set([...contested.keys(), ...cramped, ...restingUploads.list()]);
       return findNext(model, rows, left) !== undefined;

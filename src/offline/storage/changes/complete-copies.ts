@@ -15,7 +15,7 @@ import { takeCopy } from './resolve-change';
 export async function completeCopies(session: StorageSession, answer: ServerAnswer): Promise<boolean> {
   const ids = answer.isWhole ? answer.records.map(({ id }) => String(id)) : [];
   const waiting = await WaitingChanges.of(session, ids);
-  const changed = answer.records.filter(({ id }) => waiting.columnsOf(String(id)).size);
+  const changed = answer.records.filter(({ id }) => waiting.hasChanged(String(id)));
   let isCompleted = false;
   for (const { _module, ...record } of changed) {
     const id = String(record.id);

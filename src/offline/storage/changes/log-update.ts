@@ -9,8 +9,7 @@ import { deleteTransactions, updateTransaction } from '../../sql/log-statements'
 import { markToBeSynced } from '../../sql/mark-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { listChosenColumns } from '../log/partner-choices';
-import { listPassedOn } from '../log/passed-on';
-import { listStoredFiles, WaitingChanges } from '../log/waiting-changes';
+import { listRecords, listStoredFiles, WaitingChanges } from '../log/waiting-changes';
 import { listTops } from '../records/owners';
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
@@ -143,11 +142,4 @@ export class LogUpdate {
       return table ? markToBeSynced(table, { id, action: 'update' }) : [];
     });
   }
-}
-
-/** The records that a row names or changes. */
-function listRecords(row: LogRow): { module: string; id: string }[] {
-  const record = { module: row._tx_bean_module, id: row._tx_bean_id };
-  const { _tx_related_module: module, _tx_related_id: id } = row;
-  return [record, ...(module && id ? [{ module, id }] : []), ...listPassedOn(row)];
 }

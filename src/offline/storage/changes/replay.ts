@@ -63,7 +63,7 @@ export async function replay(
   const values = pick(wanted, changed);
   const restored = { ...stored, ...composeNames(table, { ...stored, ...values }, changed), ...values };
   const isLacking = changed.some((column) => restored[column] === null);
-  const isSent = !update.waiting.columnsOf(id).size;
+  const isSent = !update.waiting.hasChanged(id);
   const date = isSent ? restored.date_modified : restored._client_date_modified;
   update.add(
     ...table.write(

@@ -51,7 +51,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     if (!before && newer.has('_deleted')) continue;
     // Once the user's changes are sent, the record is read again.
     const row =
-      before && columns.size
+      before && waiting.hasChanged(values.id)
         ? noteWhole(table, before, { values, knownLists, waiting })
         : mergeCopy(
             table,

@@ -1,8 +1,6 @@
 import { getShownColumns } from '../../sql/links';
-import type { PassedValues } from '../../sql/log-row';
 import type { LinkPath, OwnChanges } from '../offline-storage';
 import type { StorageSession } from '../storage-session';
-import { listPassedOn } from './passed-on';
 import { WaitingChanges } from './waiting-changes';
 
 /** Notes when the server is asked, and finds what its answer can't include. */
@@ -23,8 +21,7 @@ export class SqlOwnChanges implements OwnChanges {
   find(ids: string[]): Promise<Set<string>> {
     return this.#session.run(async () => {
       const waiting = await WaitingChanges.of(this.#session, ids);
-      const passedOn = (await this.#session.log.read()).flatMap(listPassedOn);
-      return new Set(ids.filter((id) => this.#listColumns(waiting, passedOn, id).size));
+      return new Set(ids.filter((id) => this.#listColumns(waiting, id).size));
     });
   }
 
@@ -32,7 +29,6 @@ export class SqlOwnChanges implements OwnChanges {
     return this.#session.run(async () => {
       const { model } = this.#session;
       const waiting = await WaitingChanges.of(this.#session, ids);
-      const passedOn = (await this.#session.log.read()).flatMap(listPassedOn);
       const link = owner && model.link(owner.module, owner.link);
       const deciding = [...decidingFields, '_deleted', ...(link ? getShownColumns(link, 'related') : [])];
       const isPairChanged = (relatedId: string) =>
@@ -40,7 +36,7 @@ export class SqlOwnChanges implements OwnChanges {
         (waiting.holdsPair(link, owner.id, relatedId) ||
           this.#session.isLinkChangedSince(link, { id: owner.id, relatedId }, this.askedAt));
       const isMoved = (id: string) => {
-        const changed = this.#listColumns(waiting, passedOn, id);
+        const changed = this.#listColumns(waiting, id);
         // Every change is a new version.
         if (changed.size) for (const date of ['date_modified', '_client_date_modified']) changed.add(date);
         return deciding.some((name) => changed.has(name)) || isPairChanged(id);
@@ -49,9 +45,7 @@ export class SqlOwnChanges implements OwnChanges {
     });
   }
 
-  #listColumns(waiting: WaitingChanges, passedOn: PassedValues[], id: string): Set<string> {
-    const passed = passedOn.filter((each) => each.id === id).flatMap(({ after }) => Object.keys(after));
-    const newer = this.#session.listFieldsChangedSince(id, this.askedAt);
-    return new Set([...waiting.columnsOf(id), ...passed, ...newer]);
+  #listColumns(waiting: WaitingChanges, id: string): Set<string> {
+    return new Set([...waiting.columnsOf(id), ...this.#session.listFieldsChangedSince(id, this.askedAt)]);
   }
 }

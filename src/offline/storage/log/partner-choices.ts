@@ -3,7 +3,6 @@ import { type End, getShownColumns, type TableLink } from '../../sql/links';
 import { isLinkRow, type LinkRow, type LogRow } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { listOnlyPartners } from '../records/related-fields';
-import { listPassedOn } from './passed-on';
 
 /**
  * A record and the column in which it shows its only partner: within one module, it can show others in other columns. Empty
@@ -55,10 +54,7 @@ export function listChoices(model: OfflineModel, row: LogRow): Choice[] {
   });
 }
 
-/**
- * The columns that waiting changes of other records have set, by the id of the record: those in which it shows a partner that was
- * chosen or taken away, and values that were passed on to it.
- */
+/** The columns in which records show a partner that was chosen or taken away, by the id of the record. */
 export function listChosenColumns(model: OfflineModel, rows: LogRow[]): Map<string, string[]> {
   const columns = new Map<string, string[]>();
   for (const { link, own, before, after, takenFrom } of rows.flatMap((row) => listChoices(model, row))) {
@@ -71,8 +67,6 @@ export function listChosenColumns(model: OfflineModel, rows: LogRow[]): Map<stri
         columns.set(id, [...(columns.get(id) ?? []), ...getShownColumns(link, end)]);
     }
   }
-  for (const { id, after } of rows.flatMap(listPassedOn))
-    columns.set(id, [...(columns.get(id) ?? []), ...Object.keys(after)]);
   return columns;
 }
 

@@ -1,11 +1,10 @@
-import { intersection, map, mapValues } from 'lodash-es';
+import { intersection, mapValues } from 'lodash-es';
 import { isFailed, isForSeries, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { changesOwner, givesAway, isHandover, needsRight } from './new-owner';
 import { listAffected } from './partner-choices';
-import { listPassedOn, readPassedOn } from './passed-on';
 import { canKeepOwner, completeSeries, keepOwner, type Portion } from './portions';
-import { isAbout, WaitingChanges } from './waiting-changes';
+import { isAbout, listRecords, WaitingChanges } from './waiting-changes';
 
 const { CREATE, UPDATE, DELETE } = SyncActions;
 
@@ -140,11 +139,10 @@ class Obstacles {
   #changesSame(row: LogRow, earlier: LogRow): boolean {
     const listColumns = (each: LogRow, id: string) => [
       ...new WaitingChanges(this.#model, [each]).columnsOf(id),
-      ...Object.keys(readPassedOn(each, id, 'after')),
     ];
     if (this.#choosesSame(row, earlier)) return true;
-    return [row._tx_bean_id, row._tx_related_id ?? '', ...map(listPassedOn(row), 'id')].some(
-      (id) => intersection(listColumns(row, id), listColumns(earlier, id)).length > 0,
+    return listRecords(row).some(
+      ({ id }) => intersection(listColumns(row, id), listColumns(earlier, id)).length > 0,
     );
   }
 }

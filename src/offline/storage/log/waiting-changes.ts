@@ -7,12 +7,14 @@ import {
   isLinkRow,
   type LinkRow,
   type LogRow,
+  type RecordReference,
   type RecordRow,
   SyncActions,
 } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { readList } from '../records/attachments';
 import type { StorageSession } from '../storage-session';
+import { listPassedOn, readPassedOn } from './passed-on';
 
 const FILE_ENTRY = '__fsEntry';
 
@@ -31,11 +33,11 @@ export class WaitingChanges {
     return new WaitingChanges(session.model, await session.log.read());
   }
 
-  /** The rows that name any of the given records. */
+  /** The rows that name or change any of the given records. */
   static async of(session: StorageSession, ids: string[]): Promise<WaitingChanges> {
-    const wanted = new Set<string | null>(ids);
+    const wanted = new Set(ids);
     const rows = await session.log.read();
-    const isWanted = (row: LogRow) => wanted.has(row._tx_bean_id) || wanted.has(row._tx_related_id);
+    const isWanted = (row: LogRow) => listRecords(row).some(({ id }) => wanted.has(id));
     return new WaitingChanges(session.model, rows.filter(isWanted));
   }
 
@@ -79,13 +81,22 @@ export class WaitingChanges {
 
   /** Whether the server has refused a change of the record, so that it waits for the user. */
   hasFailed(id: string): boolean {
-    return this.rows.some((row) => isAbout(row, id) && isFailed(row));
+    return this.rows.some((row) => isFailed(row) && affects(row, id));
   }
 
-  /** The columns of a record whose values aren't sent yet. */
+  /** The columns of a record whose values aren't sent yet, also if only the change of another record has set them. */
   columnsOf(id: string): Set<string> {
-    const rows = this.rows.filter((row) => isAbout(row, id));
-    return new Set(rows.flatMap((row) => this.#listColumns(row, id)));
+    return new Set(
+      this.rows.flatMap((row) => [
+        ...this.#listColumns(row, id),
+        ...Object.keys(readPassedOn(row, id, 'after')),
+      ]),
+    );
+  }
+
+  /** Whether the user has changed the record itself. */
+  hasChanged(id: string): boolean {
+    return this.rows.some((row) => this.#listColumns(row, id).length > 0);
   }
 
   /** Whether a change of the link between these two records waits to be sent. */
@@ -124,6 +135,7 @@ export class WaitingChanges {
   }
 
   #listColumns(row: LogRow, id: string): string[] {
+    if (!isAbout(row, id)) return [];
     const ofLink = this.#listLinkColumns(row, id);
     if (row._tx_bean_id !== id || isLinkRow(row)) return ofLink;
     if (row._tx_action === SyncActions.DELETE) return ['_deleted'];
@@ -144,6 +156,17 @@ export class WaitingChanges {
 
 export function isAbout(row: LogRow, id: string): boolean {
   return row._tx_bean_id === id || row._tx_related_id === id;
+}
+
+/** The records that a row names or changes. */
+export function listRecords(row: LogRow): RecordReference[] {
+  const { _tx_related_module: module, _tx_related_id: id } = row;
+  const related = module && id ? [{ module, id }] : [];
+  return [{ module: row._tx_bean_module, id: row._tx_bean_id }, ...related, ...listPassedOn(row)];
+}
+
+export function affects(row: LogRow, id: string): boolean {
+  return listRecords(row).some((record) => record.id === id);
 }
 
 /** The names of the changed fields, without the entries for their files. */

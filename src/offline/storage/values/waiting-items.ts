@@ -1,13 +1,12 @@
-import { compact, find, map, some, uniq, uniqBy } from 'lodash-es';
+import { find, map, uniq, uniqBy } from 'lodash-es';
 import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import { getShownColumns, type Link } from '../../sql/links';
 import { isLinkRow, type LogRow, type RecordRow, UNANSWERED } from '../../sql/log-row';
-import { listPassedOn } from '../log/passed-on';
 import { readSide } from '../log/record-state';
 import { arrange } from '../log/send-order';
-import { isAbout, WaitingChanges } from '../log/waiting-changes';
+import { affects, isAbout, listRecords, WaitingChanges } from '../log/waiting-changes';
 import { readParts } from '../records/owners';
 import { readServerTotals, readTheirItems } from '../records/server-totals';
 import type { StorageSession } from '../storage-session';
@@ -42,12 +41,8 @@ export class WaitingItems {
   static async read(session: StorageSession, link: Link, ended: LogRow[] = []): Promise<WaitingItems> {
     const { rows: log } = (await WaitingChanges.all(session)).without(ended);
     const { relatedModule } = link;
-    const ids = log.flatMap((change) => [
-      change._tx_bean_module === relatedModule && change._tx_bean_id,
-      change._tx_related_module === relatedModule && change._tx_related_id,
-      ...map(listPassedOn(change), 'id'),
-    ]);
-    const rows = await session.read(session.table(relatedModule).select(uniq(compact(ids))));
+    const items = log.flatMap(listRecords).filter(({ module }) => module === relatedModule);
+    const rows = await session.read(session.table(relatedModule).select(uniq(map(items, 'id'))));
     return new WaitingItems(session, link, log, rows.flat());
   }
 
@@ -97,7 +92,7 @@ export class WaitingItems {
   #undo(row: SqlRow): SqlRow {
     const id = readText(row, 'id');
     const subject = { model: this.#session.model, table: this.#table, id, names: new Map() };
-    const changes = this.#log.filter((change) => isAbout(change, id) || some(listPassedOn(change), { id }));
+    const changes = this.#log.filter((change) => affects(change, id));
     return Object.assign(
       { ...row },
       ...changes.map((change) => readSide(subject, change, 'before')).reverse(),
