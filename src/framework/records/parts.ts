@@ -7,14 +7,17 @@ export const OWNERS: Record<string, string> = {
   Products: 'ProductBundles',
   ProductBundleNotes: 'ProductBundles',
   RevenueLineItems: 'Opportunities',
+  PurchasedLineItems: 'Purchases',
 };
 
+/** Their line items have lists and screens of their own. */
+const WITH_FREE_ITEMS = ['Opportunities', 'Purchases'];
+
 /**
- * Whether a record and its parts are one document: they share a currency, and no part is useful without the others. The
- * line items of a deal have lists and screens of their own.
+ * Whether a record and its parts are one document: they share a currency, and no part is useful without the others.
  */
 export function isDocument(module: string): boolean {
-  return module !== 'Opportunities' && Object.values(OWNERS).includes(module);
+  return !WITH_FREE_ITEMS.includes(module) && Object.values(OWNERS).includes(module);
 }
 
 /**

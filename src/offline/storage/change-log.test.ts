@@ -957,6 +957,25 @@ test('a deal adds refused changes of its line items to the total of the server, 
   expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
 });
 
+test('a purchase adds up what was bought, also while changes of that wait', async () => {
+  const item = { purchase_id: 'b1', currency_id: '-99', quantity: 2, total_amount: 20 };
+  await storage.copies.saveRecords({ module: 'PurchasedLineItems', records: [{ ...item, id: 'i1' }] });
+  // The device doesn't know all of its line items.
+  const purchase = { id: 'b1', currency_id: '-99', total_quantity: 5, total_revenue: 50 };
+  await storage.copies.saveRecords({ module: 'Purchases', records: [purchase] });
+  const path = { module: 'Purchases', id: 'b1', link: 'purchasedlineitems' };
+  await storage.changes.createRelated(path, { ...item, id: 'i2' });
+  expect(await read('Purchases', 'b1')).toMatchObject({ total_quantity: 7, total_revenue: 70 });
+  await storage.changes.delete('PurchasedLineItems', 'i1');
+  expect(await read('Purchases', 'b1')).toMatchObject({ total_quantity: 5, total_revenue: 50 });
+  const totals = { total_quantity: 7, total_revenue: 70, date_modified: LATER };
+  await answer({ kind: 'accepted', record: { ...item, id: 'i2' }, owner: { ...purchase, ...totals } });
+  expect(await read('Purchases', 'b1')).toMatchObject({ total_quantity: 5, total_revenue: 50 });
+  const [row] = await storage.log.list();
+  await storage.log.rollbackTransaction(row?._tx_uid ?? '');
+  expect(await read('Purchases', 'b1')).toMatchObject({ total_quantity: 7, total_revenue: 70 });
+});
+
 test('an answer from before a line item was sent does not bring back the former amount of its deal', async () => {
   const item = { id: 'r1', opportunity_id: 'o1', currency_id: '-99', likely_case: 100 };
   const deal = { id: 'o1', currency_id: '-99', amount: 100, date_modified: EARLIER };

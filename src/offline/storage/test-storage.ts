@@ -52,7 +52,16 @@ export interface TestStorage {
 
 const MODULES = [
   ...['Accounts', 'Contacts', 'Opportunities', 'Calls', 'Meetings', 'Leads', 'Notes', 'Documents'],
-  ...['CommentLog', 'EmailParticipants', 'Purchases', 'RevenueLineItems', 'Tags', 'Teams', 'Users'],
+  ...[
+    'CommentLog',
+    'EmailParticipants',
+    'PurchasedLineItems',
+    'Purchases',
+    'RevenueLineItems',
+    'Tags',
+    'Teams',
+    'Users',
+  ],
 ];
 
 /** The tables for these modules. They are created once and then copied. */
