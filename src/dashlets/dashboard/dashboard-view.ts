@@ -23,6 +23,7 @@ import { TarvoLayout } from '../../ui/layout/tarvo-layout';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { DashletView } from '../base/dashlet-view';
 import { readParentRecord } from '../base/explained-error';
+import { ReportDashlet } from '../reports/report-dashlet';
 import { getDashletIcon } from './dashlet-icon';
 import { FailedDashletView } from './failed-dashlet-view';
 
@@ -320,7 +321,8 @@ export class DashboardView extends SwitchContainerView {
     const { currentView: dashlet } = this;
     if (!dashlet || this.#loading.has(dashlet)) return;
     const { module } = dashlet.options;
-    const isForAll = !module || module === 'Dashboards';
+    // The module of a report is that of its records, but it can have fields of related ones.
+    const isForAll = !module || module === 'Dashboards' || dashlet instanceof ReportDashlet;
     const mayShowIt = isForAll ? showsRecords(dashlet) : modules.includes(module);
     if (!partialLoad || SUMMARIES.includes(module ?? '')) {
       await this._loadView(dashlet, { ...options, forceFetch: true });

@@ -1,6 +1,7 @@
 import { range } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { invalidateDependents } from '../../app/screens/record-events';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
@@ -97,6 +98,19 @@ test('loads all rows again on a refresh, but only the first ones in another orde
   await answer({ header, records: names.map((name) => [name, false]), ...shared, nextOffset: 21 });
   await tap('On hold');
   expect(JSON.parse(String((await network.next(TABLE)).body))).toMatchObject({ offset: 0, maxNum: 20 });
+});
+
+test('loads again after a change of related records, whose fields can be in the report', async () => {
+  await open({ module: 'Accounts', reportType: 'tabular', displayColumns: columns });
+  await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
+  for (const name of ['Thistle', 'Harbour']) {
+    app.controller.navigate('Search');
+    invalidateDependents('Contacts');
+    app.controller.navigate('Dashboards/d1/x');
+    await network.answer('Reports/r1/filter', { reportDef: { module: 'Accounts' } });
+    await answerRows([name], { reportType: 'tabular', totalCount: 1 });
+    await expect.poll(getCells).toEqual([name, '']);
+  }
 });
 
 test('only lays out the rows in view, and keeps them there when the user returns, and on a refresh', async () => {
