@@ -15,6 +15,8 @@ interface RecordPicker extends ScreenComponent {
   /** Those that the list doesn't show. */
   getUnseenModels(): TarvoBean[];
   deselect(records: TarvoBean[]): void;
+  /** Keeps the screen open, like a form that is being saved. */
+  setBusy(isBusy: boolean): void;
   onHeaderSaveClick(): unknown;
 }
 
@@ -31,7 +33,7 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
   } else {
     // If the screen stays open, another tap on the same record tries again.
     layout.listenTo(picker, 'selection:change', (records: TarvoBean[]) =>
-      linkRecords(records, place).then(() => picker.deselect(records)),
+      linkRecords(records, place, picker).then(() => picker.deselect(records)),
     );
   }
 }
@@ -42,14 +44,18 @@ async function linkSelected(picker: RecordPicker, place: ScreenPlace): Promise<v
   );
   if (!isDecided) return;
   // If the screen stays open, the others can still be linked.
-  picker.deselect(await linkRecords(picker.getSelectedModels(), place));
+  picker.deselect(await linkRecords(picker.getSelectedModels(), place, picker));
 }
 
 /**
  * Links the records one by one. If one fails, the screen stays open, except when nothing is left to do: the others were
  * deleted, or the user may not link them. Returns those for which nothing is left to do.
  */
-export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Promise<TarvoBean[]> {
+export async function linkRecords(
+  records: TarvoBean[],
+  place: ScreenPlace,
+  picker?: Pick<RecordPicker, 'setBusy'>,
+): Promise<TarvoBean[]> {
   const { parentModule = '', parentModelId, link = '' } = place;
   const [first] = records;
   if (!first) return [];
@@ -58,6 +64,7 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
   const isOnShow = layoutManager.watchShown();
   const failures = new Map<TarvoBean, unknown>();
   app.syncAlertManager.pause('update', parent);
+  picker?.setBusy(true);
   for (const record of records) {
     const related = app.data.createRelatedBean(parent, record.id ?? null, link);
     await related.saveAsync(null, { relate: true, fields: ['id'] }).catch((error) => {
@@ -66,6 +73,7 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
   }
   const failed = [...failures.keys()];
   const deleted = await takeDeletedLinks(failed);
+  picker?.setBusy(false);
   const linked = difference(records, failed);
   const isAnyLinked = linked.length > 0;
   const refused = failed.filter((record) => isForbidden(failures.get(record)));

@@ -38,3 +38,20 @@ test('where only one record can be linked, a tap after a failure tries again', a
     if (status === 500) await network.answer('Contacts/c2', { id: 'c2' });
   }
 });
+
+test('the screen stays open until the records are linked, so that the list below has them', async () => {
+  const network = startScreens();
+  const contacts = (...ids: string[]) => ({ records: ids.map((id) => ({ id, name: id })), next_offset: -1 });
+  app.controller.navigate('Accounts/a1/link/contacts');
+  await network.answer('Accounts/a1/link/contacts', contacts());
+  app.controller.navigate('Accounts/a1/link/contacts/associate');
+  await network.answer('Contacts', contacts('Ann'));
+  await page.getByRole('button', { name: 'Ann', exact: true }).click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await network.next('Accounts/a1/link/contacts/Ann');
+  app.controller.handleBackButton();
+  await network.answer('Accounts/a1/link/contacts/Ann', {});
+  await network.answer('Accounts/a1/link/contacts', contacts('Ann'));
+  await expect.element(page.getByRole('heading', { level: 1 })).toHaveTextContent('Related');
+  await expect.element(page.getByRole('button', { name: 'Ann', exact: true })).toBeVisible();
+});

@@ -244,6 +244,11 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     if (draft) this.getCurrentList()?.selectLoaded(recordsFromPlain(draft.parts));
   }
 
+  /** The list below would lack what is linked after the user has returned to it. */
+  setBusy(isBusy: boolean): void {
+    this.#leaveGuard.setBusy(isBusy);
+  }
+
   override onBeforeLeave(question: LeaveQuestion): void {
     this.#leaveGuard.answer(question);
   }
