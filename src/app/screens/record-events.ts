@@ -5,7 +5,10 @@ import { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
 import type { Offset } from '../../framework/records/offsets';
 import type { SyncSettings } from '../../framework/records/sync-options';
+import { logError } from '../logger';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
+import { reloadLayouts } from './layout-loading';
+import type { ScreenLayout } from './screen-layout';
 import { followSentChanges } from './sent-changes';
 
 /** A change in the offline database. It comes from the server, or was made while offline. */
@@ -174,7 +177,14 @@ function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings
     const place = relate ? { parentModelId: record.link?.bean.id, link: record.link?.name } : {};
     const contextOptions = { modelId, ...place };
     app.controller.navigate({ initiator: NavigationInitiator.DELETE, contextOptions });
-  } else if (!relate) {
-    app.navigation.manager.forbidStep({ modelId });
+    return;
   }
+  if (!relate) app.navigation.manager.forbidStep({ modelId });
+  // The user can have gone back to one of them before the server's answer.
+  const outdated = layoutManager.getLayouts().filter(isOutdatedRecord);
+  reloadLayouts(outdated).catch(logError);
+}
+
+function isOutdatedRecord({ needLoadParams, options }: ScreenLayout): boolean {
+  return Boolean(needLoadParams) && options.baseType === 'detail';
 }

@@ -36,11 +36,9 @@ test('a deal loads again after its line item turned out to be deleted already', 
   const network = startScreens();
   app.controller.navigate('Opportunities/o1');
   await network.answer('Opportunities/o1', deal);
-  const screen = app.controller.layoutManager.getRootLayout();
-  await expect.poll(() => screen?.needLoadParams).toBeFalsy();
   app.data.createBean('RevenueLineItems', { id: 'r1', opportunity_id: 'o1' }).destroy({ wait: true });
   await network.answer('RevenueLineItems/r1', { error: 'not_found' }, 404);
-  await expect.poll(() => screen?.needLoadParams).toBeTruthy();
+  await network.answer('Opportunities/o1', deal);
 });
 
 test('a list on show gets the other events of a series as soon as the server has created them', async () => {

@@ -28,3 +28,26 @@ test('the number of related records is that of their list, whichever the user se
   await network.answer('link/contacts', { records: contacts.slice(0, 1), next_offset: -1 });
   await expect.element(page.getByText('Cid')).not.toBeInTheDocument();
 });
+
+test('the number follows a record that is unlinked while the user goes back', async () => {
+  const network = startScreens();
+  const contacts = [{ id: 'c1', name: 'Ada' }];
+  const answerNumbers = (records: unknown[]) =>
+    network.answer('bulk', [{ status: 200, contents: { records, next_offset: -1 } }]);
+  app.controller.navigate('Accounts/a1');
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour' });
+  await page.getByText('Related', { exact: true }).click();
+  await answerNumbers(contacts);
+  await page.getByText('(1)').click();
+  await network.answer('link/contacts', { records: contacts, next_offset: -1 });
+  await expect.element(page.getByText('Ada')).toBeVisible();
+  const ada = app.controller.layoutManager.getRootLayout()?.context.get('collection')?.at(0);
+  const unlinking = ada?.destroy({ relate: true, wait: true });
+  expect(unlinking).toBeTruthy();
+  app.controller.goBack();
+  await answerNumbers(contacts);
+  await network.answer('link/contacts/c1', {});
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour' });
+  await answerNumbers([]);
+  await expect.element(page.getByText('(0)')).toBeVisible();
+});

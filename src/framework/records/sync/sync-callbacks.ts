@@ -48,6 +48,8 @@ export function getSyncSuccessCallback(...[method, target, options]: Sync): Sync
       target.dataFetched = true;
       options.success?.(answer);
       announceSync('data:sync:success', method, target, options, request);
+      // Until now, screens could see where the record was unlinked.
+      if (method === 'delete' && options.relate && target instanceof Bean) delete target.link;
     } finally {
       target.inSync = null;
     }
@@ -189,9 +191,6 @@ function readRelationship(
     // Values that aren't in the answer haven't changed.
     owner.setSyncedAttributes({ ...synced, ...ownerValues });
   }
-  if (method === 'delete') {
-    record.set(related_record);
-    delete record.link;
-  }
+  if (method === 'delete') record.set(related_record);
   return related_record;
 }
