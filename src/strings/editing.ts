@@ -67,6 +67,7 @@ export const editing = {
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
   ERR_MOBILE_RECORD_INCOMPLETE:
     'This takes a connection, because only a part of the record is on this device.',
+  ERR_MOBILE_RECORD_NOT_SENT: 'The server has failed to send the whole record. Please try again later.',
   LBL_DROPDOWN_VIEW_CHANGE_INFO: 'An edit you made to this record has changed this view.',
   LBL_LOCKED_FIELD_RECORD_VIEW_WARNING:
     'This record is participating in a process and may contain some locked fields.',

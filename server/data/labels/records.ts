@@ -102,6 +102,8 @@ export const records = {
   WARN_STATUS_CHANGED: 'Der Status wurde inzwischen geändert: {{{status}}}',
   ERR_MOBILE_RECORD_INCOMPLETE:
     'Dafür ist eine Verbindung nötig, denn auf diesem Gerät ist nur ein Teil des Datensatzes.',
+  ERR_MOBILE_RECORD_NOT_SENT:
+    'Der Server konnte den Datensatz nicht vollständig senden. Bitte versuchen Sie es später noch einmal.',
   ERR_MOBILE_RECORD_NOT_STORED:
     'Dieser Datensatz liegt nicht auf diesem Gerät. Er lässt sich nur mit Verbindung öffnen.',
   LBL_DISCOUNT_AS_PERCENT: 'Rabatt in %',

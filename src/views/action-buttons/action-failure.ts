@@ -3,6 +3,7 @@ import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { checkSent } from '../../offline/check-sent';
+import { explainLack } from '../actions/read-whole';
 
 /** Explains to the user why a step of a button failed. */
 export class ActionFailure extends Error {
@@ -28,7 +29,7 @@ export function demandAccess(isAllowed: boolean): void {
 
 /** Stops a step that needs values of a record which the device lacks. */
 export function demandKnown(isKnown: boolean, label: string): void {
-  if (!isKnown) fail(app.lang.get('ERR_MOBILE_RECORD_INCOMPLETE'), label);
+  if (!isKnown) fail(explainLack(), label);
 }
 
 /** Throws an error with the reason inserted into the given label. Without a label, the message is only the reason. */

@@ -1,3 +1,4 @@
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { canBeCopied } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -23,7 +24,11 @@ export async function readWhole({
 /** Returns whether a loaded record can be copied, and tells the user if it can't. */
 export function checkWhole(record: TarvoBean): boolean {
   if (canBeCopied(record)) return true;
-  const messages = app.lang.get('ERR_MOBILE_RECORD_INCOMPLETE');
-  app.alert.show('record_incomplete', { level: 'warning', messages, autoClose: true });
+  app.alert.show('record_incomplete', { level: 'warning', messages: explainLack(), autoClose: true });
   return false;
+}
+
+/** Why the app only has a part of a record, which it has just asked for. */
+export function explainLack(): string {
+  return app.lang.get(isOnline() ? 'ERR_MOBILE_RECORD_NOT_SENT' : 'ERR_MOBILE_RECORD_INCOMPLETE');
 }

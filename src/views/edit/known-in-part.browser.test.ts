@@ -85,6 +85,17 @@ test.each<[way: keyof typeof WAYS, path: string, lacking: Parameters<typeof lose
   expect(record.getRecords('invitees')?.length ?? 0).toBe(recordsOf(invitees).length);
 });
 
+test('the user learns that the server has failed if it does not send the rest of a record', async () => {
+  await loseNetwork(ACCOUNT, { fields: [] });
+  Object.assign(app, { network: { type: 'wifi' } });
+  const body = JSON.stringify({ path: ACCOUNT, status: 500, times: 1 });
+  await fetch('/_servers/parts/_sample/faults', { method: 'POST', body });
+  WAYS.copy(app.data.createBean('Accounts', { id: 'account-1' }));
+  await expect.poll(getAlerts).toContain('The server has failed to send the whole record');
+  WAYS.copy(app.data.createBean('Accounts', { id: 'account-1' }));
+  await waitForForm();
+});
+
 test('a copy has the values that the server has yet to get', async () => {
   await loseNetwork(ACCOUNT, { without: '' });
   const account = app.data.createBean('Accounts', { id: 'account-1' });
