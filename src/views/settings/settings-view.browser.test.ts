@@ -94,6 +94,7 @@ test('keeps the progress on show of somebody who signs in while a language loads
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => setLanguage).toHaveBeenCalled();
   app.api.takeTokens({ access_token: 'next' });
+  app.overlayManager.show('app:sync');
   setLanguage.mock.lastCall?.[1]?.(new Error('aborted'));
   await expect.poll(() => logged.mock.calls.join()).toContain('aborted');
   expect(app.overlayManager.isActiveGlobal()).toBe(true);
