@@ -51,6 +51,8 @@ export interface OfflineStatus {
   isConnecting: boolean;
   /** The server refuses everything, for example because its licence has ended. */
   isServerClosed?: boolean;
+  /** The app has to sync before it sends changes. */
+  isHeld?: boolean;
   isSyncing: boolean;
   /** When changes were last exchanged with the server, in milliseconds. */
   lastSyncTs: number | null;

@@ -14,7 +14,7 @@ import { StatusMonitor } from './status-monitor';
 /** The monitor of a device on which one change waits. */
 function createMonitor(
   getServerTime = async () => '',
-  { failedTransactions = 0, areAllContested = false, isRefused = false, space = {} } = {},
+  { failedTransactions = 0, areAllContested = false, isRefused = false, isHeld = false, space = {} } = {},
 ): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
@@ -22,7 +22,7 @@ function createMonitor(
   const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions, areAllContested }));
   const layers = {
     storage: { log: { countTransactions: count }, space },
-    syncManager: { isSyncing: () => false },
+    syncManager: { isSyncing: () => false, isHeld },
     server: { getServerTime, isRefused },
   };
   const monitor = new StatusMonitor(layers as unknown as OfflineLayers);
@@ -100,6 +100,7 @@ test.each([
   ['the decision about a conflict', { areAllContested: true }, 'Synchronization conflict'],
   ['a server that refuses everything', { isRefused: true }, 'The server refuses all requests'],
   ['its turn after a start with a connection', {}, 'are about to be sent'],
+  ['the app, which has to sync first', { isHeld: true }, 'Changes are waiting to be sent'],
 ])(
   'does not promise that a connection is enough for a change that waits for %s',
   async (_what, state, text) => {

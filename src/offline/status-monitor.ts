@@ -28,14 +28,15 @@ const LONGEST_PAUSE = 60_000;
 const ALERT = 'offline_state';
 
 /**
- * The alerts for waiting changes without and with a connection, for a server that refuses everything, for conflicts, for refused
- * changes, and for a full device.
+ * The alerts for waiting changes without and with a connection, until the app has synced, for a server that refuses everything,
+ * for conflicts, for refused changes, and for a full device.
  */
 const WAITING = {
   level: 'warning',
   label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
 } as const;
 const SENDING = { level: 'warning', label: 'WARN_OFFLINE_CHANGES_SOON_SENT' } as const;
+const HELD = { level: 'warning', label: 'LBL_OFFLINE_STATUS_PENDING_TX' } as const;
 const CLOSED = { level: 'warning', label: 'WARN_OFFLINE_SERVER_CLOSED' } as const;
 const CONTESTED = { level: 'warning', label: 'ERR_OFFLINE_SYNC_CONFLICT' } as const;
 const REFUSED = {
@@ -98,7 +99,8 @@ export class StatusMonitor {
     clearInterval(this.#timer);
     app.alert.dismiss(ALERT);
     // The next user has changes of their own.
-    for (const { label } of [WAITING, SENDING, CLOSED, CONTESTED, REFUSED, FULL]) app.alert.showAgain(label);
+    for (const { label } of [WAITING, SENDING, HELD, CLOSED, CONTESTED, REFUSED, FULL])
+      app.alert.showAgain(label);
   }
 
   /** Determines the current status, and announces it. */
@@ -114,6 +116,7 @@ export class StatusMonitor {
       noConnection: this.#isServerLost || !isOnline(),
       isConnecting: this.#isConnecting,
       isServerClosed: server.isRefused,
+      isHeld: syncManager.isHeld,
       isSyncing: syncManager.isSyncing(),
       lastSyncTs: syncManager.lastSyncTs,
       isOutOfSpace: storage.space.isOutOfSpace,
@@ -241,13 +244,15 @@ function chooseNotice({
   areAllContested,
   isServerClosed,
   noConnection,
+  isHeld,
 }: OfflineStatus) {
   if (isOutOfSpace) return FULL;
   if (failedTransactions) return REFUSED;
   if (!totalTransactions) return undefined;
   if (areAllContested) return CONTESTED;
   if (isServerClosed) return CLOSED;
-  return noConnection ? WAITING : SENDING;
+  if (noConnection) return WAITING;
+  return isHeld ? HELD : SENDING;
 }
 
 function judge({
