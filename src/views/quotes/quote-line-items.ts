@@ -8,7 +8,12 @@ import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
-import { isSameCurrency } from '../../framework/records/amounts';
+import {
+  convertAmount,
+  isSameCurrency,
+  listAmountFields,
+  mergeAmounts,
+} from '../../framework/records/amounts';
 import type { Bean } from '../../framework/records/bean';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { isLeftOut } from '../../framework/records/known-values';
@@ -43,6 +48,8 @@ interface RecordDraft extends TakenDraft {
   /** The id that a new record has if the server already stored it. */
   newId?: string;
   values: Attributes;
+  /** The amounts and the currency that the user has changed. Drafts of earlier versions of the app lack them. */
+  seen?: Attributes;
   conversion?: Conversion;
   sentAlong?: Attributes[];
 }
@@ -477,15 +484,37 @@ function enterValues(record: TarvoBean, draft: RecordDraft): TarvoBean {
   const { newId, conversion, values, sentAlong } = draft;
   const isNew = record.isNew();
   TakenValues.of(record).enterDraft(draft);
-  record.set(isNew ? values : omitSent(record, values, sentAlong));
+  record.set(isNew ? values : agreeOnCurrency(record, omitSent(record, values, sentAlong), draft.seen));
   return Object.assign(record, { newId, conversion, sentAlong: isNew ? sentAlong : undefined });
+}
+
+/**
+ * Somebody else may have changed the currency or an amount since. The user's amounts then follow the quote, or the other
+ * ones the currency that the user has chosen, so that none changes its worth.
+ */
+function agreeOnCurrency(record: TarvoBean, own: Attributes, seen?: Attributes): Attributes {
+  const { attributes } = record;
+  const amounts = record.fieldsOfType('currency');
+  if (!seen) return own;
+  if ('currency_id' in own)
+    return { ...own, ...mergeAmounts(amounts, { own, server: attributes, seen: [seen] }) };
+  const entered = { ...own, currency_id: seen.currency_id };
+  const names = listAmountFields(amounts, { ...attributes, ...own }).flatMap(({ name }) =>
+    name in own ? name : [],
+  );
+  return {
+    ...own,
+    ...Object.fromEntries(names.map((name) => [name, convertAmount(name, entered, attributes)])),
+  };
 }
 
 function describeRecord(record: TarvoBean): RecordDraft {
   const { id, newId, attributes, conversion, sentAlong } = record;
+  const amounts = record.fieldsOfType('currency').map(({ name }) => name);
   return {
     id,
     newId,
+    seen: record.isNew() ? undefined : pick(record.getSynced(), 'currency_id', 'discount_select', amounts),
     conversion,
     sentAlong,
     ...TakenValues.of(record).getDraft(),

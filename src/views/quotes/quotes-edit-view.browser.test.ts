@@ -138,6 +138,32 @@ test('the line items follow the currency of the quote, except one that a colleag
   expect(rates).toEqual([1, undefined]);
 });
 
+test.each<[what: string, change: (items: QuoteLineItems) => unknown, theirs: object, merged: object]>([
+  [
+    'enters a price while a colleague changes the currency',
+    ({ products: [oven] }) => oven?.set({ discount_price: 50 }),
+    { currency_id: 'gbp', discount_price: 86 },
+    { currency_id: 'gbp', discount_price: '43.000000' },
+  ],
+  [
+    'changes the currency while a colleague enters a price',
+    ({ quote }) => quote.changeCurrencyId('gbp'),
+    { discount_price: 200 },
+    { currency_id: 'gbp', discount_price: '172.000000' },
+  ],
+])('no price changes its worth if the user %s', async (_what, change, theirs, merged) => {
+  const lineItems = await open();
+  change(lineItems);
+  const version = deepCopy(quote);
+  Object.assign(version.bundles.records[0]?.product_bundle_items.records[0] ?? {}, theirs);
+  for (let i = 0; i < 2; i += 1) {
+    lineItems.adopt({ bundles: version.bundles });
+    expect(lineItems.products[0]?.attributes).toMatchObject(merged);
+    // The server's next version only differs in something else.
+    Object.assign(version.bundles.records[1] ?? {}, { name: 'More' });
+  }
+});
+
 test("shows line items that weren't on the device when the server has sent them", async () => {
   const { bundles, ...known } = quote;
   app.controller.navigate('Quotes/q1/edit');
