@@ -84,3 +84,13 @@ test.each<[type: string, value: unknown, text: string, place?: Place]>([
   form.model.trigger('error:validation:name', { wrong: true });
   expect(form.$('.field.error > .field__error-message').text()).toContain('wrong');
 });
+
+test.each([
+  ['relate', { module: 'Accounts', id_name: 'parent_id' }],
+  ['parent', {}],
+])('a %s field is empty if its record was deleted, and has no link without a text', (type, def) => {
+  const values = { parent_id: 'a1', parent_type: 'Accounts' };
+  const open = (name: string) => openField('detail', { type, ...def }, { ...values, name }).$el;
+  expect(open('Mill').find('a')).toHaveLength(1);
+  expect(open('').find('a')).toHaveLength(0);
+});
