@@ -10,7 +10,7 @@ import { toWallTime } from '../../framework/utils/wall-time';
  */
 export const RepeatSelector = { NONE: 'None', EACH: 'Each', ON: 'On' } as const;
 
-const DAY = 24 * 60 * 60 * 1000;
+export const DAY = 24 * 60 * 60 * 1000;
 export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 export const ORDINALS = ['first', 'second', 'third', 'fourth'];
 
@@ -21,7 +21,7 @@ export function toPhoneDay(moment: unknown): Date {
 }
 
 /** The server repeats an event on days in the time zone of the user's profile. The phone can be in another one. */
-function toProfileDay(moment: unknown, zone = app.user.getPreference('timezone')): Date {
+export function toProfileDay(moment: unknown, zone = app.user.getPreference('timezone')): Date {
   return toWallTime(new Date(String(moment)), zone);
 }
 
@@ -52,11 +52,16 @@ export function findUsualStart(starts: unknown[]): string {
 
 /** Converts a rule with the days that the user sees. */
 export function toProfileDays(rule: Attributes): Attributes {
-  const { date_start: start, repeat_selector: selector } = rule;
-  const lead = getLead(start);
+  return nameDays(rule, getLead(rule.date_start));
+}
+
+/** Names the same days in the calendar of the user's profile, which is ahead of the one that named them by -1, 0 or 1 days. */
+export function nameDays(rule: Attributes, lead: number): Attributes {
+  const { date_start: start, repeat_type: type, repeat_selector: selector } = rule;
   const moved = moveDays(rule, lead);
   const isNamed = selector === RepeatSelector.EACH || selector === RepeatSelector.ON;
-  if (!lead || isNamed || !isLastOfMonth(start)) return moved;
+  const isSameDay = (type === 'Monthly' || type === 'Yearly') && !isNamed;
+  if (!lead || !isSameDay || !isLastOfMonth(start)) return moved;
   // The same day would be another one in shorter months, or miss them.
   return lead < 0 || toProfileDay(start).getUTCDate() === 31 ? { ...moved, ...LAST_DAY } : moved;
 }
@@ -82,9 +87,8 @@ export function followTimeZone(
   const values = { ...record, ...changed };
   const { repeat_days: days, repeat_dow: weekdays } = values;
   const lists = { repeat_days: String(days ?? '').split(','), repeat_dow: [...String(weekdays ?? '')] };
-  const { repeat_days, repeat_dow, ...rule } = toProfileDays(
-    toPhoneDays({ ...values, ...lists }, formerZone),
-  );
+  const lead = getLead(values.date_start) - getLead(values.date_start, formerZone);
+  const { repeat_days, repeat_dow, ...rule } = nameDays({ ...values, ...lists }, lead);
   const all = {
     ...rule,
     repeat_days: String(repeat_days),

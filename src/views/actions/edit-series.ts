@@ -47,10 +47,11 @@ export function findFirst(record: TarvoBean, laterEventId: string): void {
   record.setOption({ endpoint: readFirst(record, laterEventId), isServerFirst: true });
 }
 
-/** Loads later events of a series, with their starts. Returns none if the server can't be reached. */
+/** Loads the last events of a series, with their starts. Returns none if the server can't be reached. */
 export async function readLaterEvents({ module, id }: TarvoBean): Promise<TarvoBean[]> {
   if (!isOnline()) return [];
   const events = app.data.createBeanCollection(module);
+  events.orderBy = { field: 'date_start', direction: 'desc' };
   const filter = [{ repeat_parent_id: String(id) }];
   const params = { skipOfflineRead: true, skipOfflineSave: true };
   await events.fetchAsync({ fields: ['date_start'], filter, params, backgroundSync: true }).catch(logError);

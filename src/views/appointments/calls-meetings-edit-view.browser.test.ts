@@ -74,6 +74,23 @@ test('a series moves to another weekday with its first event, and back, but not 
   expect(series.model?.get('repeat_dow')).toBe('1');
 });
 
+test('a series moves on its own weekday, also if its rule was made in another time zone of the profile', async () => {
+  const at = (day: number, hour: number) => new Date(2026, 6, day, hour).toISOString();
+  const rule = { repeat_parent_id: '', repeat_type: 'Weekly', repeat_dow: '1', repeat_count: 3 };
+  const tuesday = { ...stored, ...rule, date_start: at(7, 1), date_end: at(7, 2) };
+  await editSeries({}, app.data.createBean('Meetings', tuesday));
+  await network.answer('Meetings/m1', tuesday);
+  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
+  // The user is faster than the other events.
+  form.model?.set({ date_start: at(8, 1) });
+  await network.answer('Meetings?', {
+    records: [14, 21].map((day) => ({ id: `m${day}`, date_start: at(day, 1) })),
+  });
+  await expect.poll(() => form.model?.get('repeat_dow')).toBe('3');
+  form.model?.set({ date_start: at(7, 3) });
+  expect(form.model?.get('repeat_dow')).toBe('2');
+});
+
 test('a series stays on its weekday in another time zone after its first event was moved alone', async () => {
   // There, the late evening of a Monday is on Tuesday.
   app.user.set({ preferences: { timezone: 'Pacific/Kiritimati' } });
@@ -121,6 +138,7 @@ test.each<[string, object, string[]]>([
     await editSeries({}, app.data.createBean('Meetings', weekly));
     const first = { ...weekly, id: 'm0', repeat_parent_id: '' };
     await network.answer('Meetings/m0', first);
+    await network.answer('Meetings?', { records: [] });
     const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
     form.model?.set(values);
     const save = form.save();
@@ -149,6 +167,7 @@ test.each([
   await network.answer('Meetings/m1', { ...weekly, repeat_parent_id: next });
   const first = { ...weekly, id: next || 'm1', repeat_parent_id: '' };
   if (next) await network.answer('Meetings/m2', first);
+  await network.answer('Meetings?', { records: [] });
   expect(form.overlayIsShown).toBeFalsy();
   expect(app.alert.getAll().size).toBe(0);
   form.model?.set('location', 'Room 2');
@@ -206,6 +225,7 @@ test.each([
   const series = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly', date_modified };
   await editSeries({}, app.data.createBean('Meetings', series));
   await network.answer('Meetings/m1', series);
+  if (date_modified) await network.answer('Meetings?', { records: [] });
   const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
   form.model?.set('location', 'Room 2');
   // The connection can also go while the form is being saved.

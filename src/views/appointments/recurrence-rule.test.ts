@@ -1,9 +1,17 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { repeatedDays } from '../../../server/crm/series.ts';
-import { findUsualStart } from '../../app/utils/profile-days';
+import { findUsualStart, followTimeZone } from '../../app/utils/profile-days';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
-import { checkRule, completeRule, followStart, MovingRule, toRecordValues, toRule } from './recurrence-rule';
+import {
+  checkRule,
+  completeRule,
+  followStart,
+  MovingRule,
+  nameEventDays,
+  toRecordValues,
+  toRule,
+} from './recurrence-rule';
 
 beforeEach(() => startApp());
 
@@ -112,6 +120,7 @@ test.each([
   },
 );
 
+const monthEnd = { repeat_selector: 'On', repeat_ordinal: 'last', repeat_unit: 'Day' };
 const firstMonday = { repeat_selector: 'On', repeat_ordinal: 'first', repeat_unit: 'Mon' };
 
 test.each<[place: string, start: string, rule: Attributes, days: string]>([
@@ -152,6 +161,52 @@ test.each<[place: string, start: string, rule: Attributes, days: string]>([
     expect(move(atNoon, record.date_start)).toEqual(record);
   },
 );
+
+test.each<[rule: Attributes, former: string, start: string, timezone: string]>([
+  [{ repeat_type: 'Weekly', repeat_dow: '1' }, 'Europe/London', '2027-01-11T20:30:00Z', 'Asia/Kolkata'],
+  [{ repeat_type: 'Weekly', repeat_dow: '12345' }, 'Asia/Kolkata', '2027-01-11T20:30:00Z', 'Europe/London'],
+  [
+    { repeat_type: 'Daily', repeat_until: '2027-01-15' },
+    'Europe/London',
+    '2027-01-11T20:30:00Z',
+    'Asia/Kolkata',
+  ],
+  [
+    { repeat_type: 'Daily', repeat_until: '2027-01-15' },
+    'Asia/Kolkata',
+    '2027-01-11T20:30:00Z',
+    'Europe/London',
+  ],
+  [{ repeat_type: 'Monthly' }, 'Asia/Kolkata', '2027-01-31T20:30:00Z', 'Europe/London'],
+  [{ repeat_type: 'Monthly', ...monthEnd }, 'Europe/London', '2027-01-31T20:30:00Z', 'Asia/Kolkata'],
+  [
+    { repeat_type: 'Monthly', repeat_selector: 'Each', repeat_days: '11,20' },
+    'Europe/London',
+    '2027-01-11T20:30:00Z',
+    'Asia/Kolkata',
+  ],
+])(
+  'the days of a series with %j stay the same when the profile moves from %s',
+  (rule, former, date_start, timezone) => {
+    startApp({ user: { preferences: { timezone } } });
+    const record = { date_start, repeat_selector: 'None', repeat_count: 8, ...rule };
+    const days = [0, ...repeatedDays(record, former)];
+    const starts = days.map((count) => new Date(Date.parse(date_start) + count * DAY).toISOString());
+    const renamed = { ...record, ...nameEventDays(record, starts) };
+    expect([0, ...repeatedDays(renamed, timezone)]).toEqual(days);
+    expect(nameEventDays(renamed, starts)).toEqual({});
+    // The same for a series that still waits, and has no other events.
+    const waiting = { repeat_ordinal: '', repeat_unit: '', ...record };
+    expect([0, ...repeatedDays({ ...waiting, ...followTimeZone({}, waiting, former) }, timezone)]).toEqual(
+      days,
+    );
+  },
+);
+
+test('a rule names the same days after single events have moved', () => {
+  const rule = { repeat_type: 'Weekly', repeat_dow: '1', date_start: '2027-01-12T12:00' };
+  expect(nameEventDays(rule, ['2027-01-12T12:00', '2027-01-18T12:00'])).toEqual({});
+});
 
 test('a rule is the same again when its series moves back, unless the user has chosen another one', () => {
   const series = new MovingRule();

@@ -1,9 +1,12 @@
-import { intersection, isEqual, omit, pick } from 'lodash-es';
+import { castArray, intersection, isEqual, maxBy, omit, pick } from 'lodash-es';
 import {
+  DAY,
+  nameDays,
   ORDINALS,
   RepeatSelector,
   toPhoneDay,
   toPhoneDays,
+  toProfileDay,
   toProfileDays,
   WEEKDAYS,
 } from '../../app/utils/profile-days';
@@ -40,7 +43,7 @@ export function completeRule(rule: Attributes): Attributes {
   return isWeekdayMissing && start ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
 }
 
-const WEEK = 7 * 24 * 60 * 60 * 1000;
+const WEEK = 7 * DAY;
 
 /** The values that fit a day, by the fields with which a rule names its days. */
 const DAY_VALUES: Partial<Record<RepeatFieldName, (day: Date) => unknown[]>> = {
@@ -67,6 +70,44 @@ export function followStart(record: Attributes, former: unknown, start: unknown)
 /** Names the days that the user has seen so far for a series whose first event was moved without the others. */
 export function keepDays(record: Attributes, former: unknown, start: unknown): Attributes {
   return convertDays(record, former, start);
+}
+
+/**
+ * Names the days on which the events of a series are. The server keeps the names from when the series was made, and the user's
+ * profile can have got another time zone since.
+ */
+export function nameEventDays(record: Attributes, starts: unknown[]): Attributes {
+  const days = starts.map((start) => toProfileDay(start));
+  const rules = [0, 1, -1].map((lead) => nameDays(readLists(record), lead));
+  const best = maxBy(rules, (rule) => countDays(rule, days));
+  if (!best || best === rules[0]) return {};
+  const named = Object.entries(pick(best, DAY_FIELDS));
+  return Object.fromEntries(named.map(([name, value]) => [name, toStoredValue(name, value)]));
+}
+
+/** Counts the days that a rule names. It names one too many if a daily series would go on after the last one. */
+function countDays(rule: Attributes, days: Date[]): number {
+  const { repeat_type: type, repeat_interval: interval } = rule;
+  const next = Math.max(...days.map(Number)) + Number(interval || 1) * DAY;
+  const goesOn = type === RepeatType.DAILY && isDayOf(rule, new Date(next));
+  return days.filter((day) => isDayOf(rule, day)).length - Number(goesOn);
+}
+
+function isDayOf(rule: Attributes, day: Date): boolean {
+  const { repeat_type: type, repeat_selector: selector, repeat_unit: unit, repeat_until: until } = rule;
+  if (until && day.getTime() >= Date.parse(String(until)) + DAY) return false;
+  const date = day.getUTCDate();
+  if (getSelectors(type).length && (selector || RepeatSelector.NONE) === RepeatSelector.NONE) {
+    return date === toProfileDay(rule.date_start).getUTCDate();
+  }
+  if (selector === RepeatSelector.ON && unit === 'Day') {
+    const isLast = new Date(day.getTime() + DAY).getUTCDate() === 1;
+    return rule.repeat_ordinal === (isLast ? 'last' : ORDINALS[date - 1]);
+  }
+  return getVisibleRepeatFields(rule).every((name) => {
+    const fitting = DAY_VALUES[name]?.(day);
+    return !fitting || intersection(fitting, castArray(rule[name])).length > 0;
+  });
 }
 
 function convertDays(
@@ -116,14 +157,21 @@ export class MovingRule {
 
 /** Converts the record's values to a rule with the days that the user sees. The server sends lists as text. */
 export function toRule(values: Attributes): Attributes {
-  const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
+  const { repeat_until: until } = values;
   return toPhoneDays({
     ...DEFAULTS,
+    ...readLists(values),
+    repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
+  });
+}
+
+function readLists(values: Attributes): Attributes {
+  const { repeat_days: days, repeat_dow: weekdays } = values;
+  return {
     ...values,
     repeat_days: days && typeof days === 'string' ? days.split(',') : days,
     repeat_dow: typeof weekdays === 'string' ? [...weekdays] : weekdays,
-    repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
-  });
+  };
 }
 
 /** Converts the rule to the record's values. Resets unused ones, so that nothing of an earlier rule stays in effect. */
