@@ -41,16 +41,20 @@ export class Interruptions {
     else action();
   }
 
+  /** Waits until no question is open, such as the one after the user has gone back, and nothing is being saved. */
+  untilAdmitted(): Promise<void> {
+    return new Promise((resolve) => this.admit(resolve));
+  }
+
   /**
    * For questions that nobody on the screen has asked for, and that can wait. While a form or a text is open, the next keys
    * are meant for that, and would answer them.
    */
   async untilFree(): Promise<void> {
-    const admitted = () => new Promise<void>((resolve) => this.admit(resolve));
-    await admitted();
+    await this.untilAdmitted();
     while (app.drafts?.isWriting) {
       await new Promise((resolve) => setTimeout(resolve, PAUSE));
-      await admitted();
+      await this.untilAdmitted();
     }
   }
 
