@@ -16,6 +16,7 @@ test.each<
 >([
   ['is shown at its time', '2026-03-05T09:30', '2026-03-05T10:30', 456, 48],
   ['reaches the bottom when it ends the next day', '2026-03-05T23:00', '2026-03-06T01:00', 1104, 96],
+  ['ends at the line of midnight when it ends then', '2026-03-05T23:00', '2026-03-06T00:00', 1104, 48],
   ['begins at the top when it started the day before', '2026-03-04T23:00', '2026-03-05T01:00', 0, 48],
   ['is one line high when it is short', '2026-03-05T09:30', '2026-03-05T09:40', 456, 16, true],
   ['ends where it starts when its end is earlier', '2026-03-05T09:30', '2026-03-04T09:30', 456, 16, true],

@@ -75,15 +75,21 @@ function findPlace(activity: CalendarActivity, { startDate, endDate }: Period): 
   const isOver = start.isBefore(startDate) && !end.isAfter(startDate);
   if (isOver || start.isAfter(endDate)) return undefined;
   const isFromBefore = !start.isAfter(startDate);
-  const isToTheEnd = !end.isBefore(endDate);
   if (isFromBefore && !end.add(1, 'minute').isBefore(endDate)) return 'all day';
   return {
     // The day starts later than midnight if the clocks change then.
     top: getPosition(isFromBefore ? startDate : start),
-    bottom: isToTheEnd ? HOURS * HOUR_HEIGHT : getPosition(end),
+    bottom: findBottom(end, endDate),
     start,
     end,
   };
+}
+
+/** Only what goes on the next day reaches below the line of midnight. */
+function findBottom(end: Dayjs, endDate: Dayjs): number {
+  if (end.isBefore(endDate)) return getPosition(end);
+  const isOverAtMidnight = end.diff(endDate) <= 1;
+  return (isOverAtMidnight ? HOURS - 1 : HOURS) * HOUR_HEIGHT;
 }
 
 function createBar(data: CalendarActivity, span: Span, lineHeight: number, timeFormat: string): ActivityBar {
