@@ -27,8 +27,10 @@ async function closeDuringUpload(
   const upload = page.waitForRequest(/file\/filename/);
   await page.getByRole('button', { name: 'Save' }).click();
   await upload;
+  // On a slow connection, the request is still on its way to the server.
+  await page.goto('about:blank');
   await app.recover();
-  await page.reload();
+  await page.goto('/');
 }
 
 /** Waits until the server has the document once, with its file. */
@@ -177,7 +179,8 @@ journey('a photo of a contact stays until the server or the phone has taken it',
   await page.getByText('Free up some space and try again').waitFor();
   await freeSpace();
   await page.getByRole('button', { name: 'Try again' }).click();
-  await page.getByText('File is stored on local storage').waitFor();
+  // This soon takes the place of the alert about the file.
+  await page.getByText('Your changes are saved on this device.').waitFor();
   await expect.poll(() => getPhotoWidth(page)).toBe(400);
 });
 
