@@ -368,7 +368,9 @@ export class History {
       const open = [...items.values()].filter((item) => !CLOSED.includes(String(item.sales_stage)));
       for (const item of open) if (stage && item.opportunity_id === id) item.sales_stage = stage;
     }
-    const shown = await this.phone.readStored('RevenueLineItems');
+    // After a refusal, the phone no longer knows the deal, nor that a line item is in it. It reads the line item again later.
+    const stored = await this.phone.readStored('RevenueLineItems');
+    const shown = stored.filter((item) => item.opportunity_id);
     const wanted = shown.map(({ id, sales_stage }) => items.get(String(id))?.sales_stage ?? sales_stage);
     expect(map(shown, 'sales_stage'), `stages on the device ${when}`).toEqual(wanted);
   }

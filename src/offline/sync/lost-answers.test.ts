@@ -139,6 +139,16 @@ test.each<[what: string, send: () => Promise<void>]>([
 });
 
 const favorite = (flag: boolean) => ask((callbacks) => app.api.favorite('Accounts', 'a1', flag, callbacks));
+const comment = (related: Attributes) =>
+  ask((callbacks) =>
+    app.api.relationships(
+      'create',
+      'Accounts',
+      { id: 'a1', link: 'commentlog_link', related },
+      {},
+      callbacks,
+    ),
+  );
 const link = (method: 'create' | 'delete') =>
   ask((callbacks) =>
     app.api.relationships(method, 'Accounts', { id: 'a1', link: 'contacts', relatedId: 'c1' }, {}, callbacks),
@@ -171,6 +181,34 @@ test('nor is a change that a full phone has sent, while the app runs', async () 
   expect(await phone.layers.push.undo((await phone.readLog())[0]?._tx_uid ?? '')).toBe(false);
   expect(await readStored('Accounts', 'a1')).toMatchObject({ name: 'Windmill' });
 });
+
+test.each<[what: string, change: () => Promise<void>, count: () => number]>([
+  [
+    'a comment',
+    () => comment({ id: 'k1', entry: 'Call back' }),
+    () => [...server.crm.records.all('CommentLog')].length,
+  ],
+  [
+    'a new tag',
+    () => update('Accounts', { id: 'a1', tag: [{ id: '', name: 'Mills' }] }),
+    () => [...server.crm.records.all('Tags')].length,
+  ],
+])(
+  '%s that a full phone has sent is there once, also after the app has ended',
+  async (...[, change, count]) => {
+    const before = count();
+    server.isReachable = false;
+    await change();
+    server.isReachable = true;
+    phone.setFull(true);
+    await reconnect();
+    expect([count(), (await phone.readLog()).length]).toEqual([before + 1, 1]);
+    await phone.start();
+    phone.setFull(false);
+    await reconnect();
+    expect([count(), await phone.readLog()]).toEqual([before + 1, []]);
+  },
+);
 
 const SERIES = {
   name: 'Tasting',
