@@ -259,6 +259,31 @@ journey(
   },
 );
 
+journey('a photo only replaces a newer one of a colleague if the user knows it', async ({ app, page }) => {
+  await page.goto('/#Contacts/contact-1');
+  await enter(page, 'max');
+  const path = 'Contacts/contact-1/file/picture';
+  await app.fail({ method: 'POST', path, status: 500, times: 1 });
+  await choosePhoto(page);
+  await page.getByText('Internal error (500).').waitFor();
+  const warning = page.getByText('A file has been saved there since');
+  expect(await warning.count()).toBe(0);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  const colleague = await signInAt(app.address, 'sally');
+  const form = new FormData();
+  form.append('picture', new File(['x'], 'photo.jpg', { type: 'image/jpeg' }));
+  await colleague.send(`POST ${path}`, { body: form });
+  await page.reload();
+  await warning.waitFor();
+  await app.fail({ method: 'POST', path, status: 500, times: 1 });
+  await page.getByRole('button', { name: 'Try again' }).click();
+  // The user has decided about that photo.
+  await page.getByText('Internal error (500).').waitFor();
+  expect(await warning.count()).toBe(0);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByText('Uploaded').waitFor();
+});
+
 /** Replaces the file of the price list while the server can't take it. */
 async function replacePrices(app: { fail(fault: Fault): unknown }, page: Page): Promise<void> {
   await startBusySync(page);

@@ -10,9 +10,9 @@ import type { ActionView, RecordAction } from '../../ui/record-actions/record-ac
 import { recordActionManager } from '../../ui/record-actions/record-action-manager';
 import { CellWriter } from '../list/item-data/cell-writer';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
+import { CardFiles } from './card-files';
 import { fitActionButtons } from './fit-action-buttons';
 import { getHeadFields, getRecordHead, getTitleField, type RecordHead } from './record-head';
-import { offerKeptFile, storeChosenFile } from './store-chosen-file';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -43,6 +43,7 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The card's content. Undefined until at least the name is known. */
   head?: RecordHead;
   readonly #cells = new CellWriter(this);
+  readonly #files = new CardFiles(this);
   readonly #getHeadFields = once(() => getHeadFields(this.module ?? ''));
   /** The markup of the visible buttons. */
   #buttons = '';
@@ -123,7 +124,7 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The picture may not have been available before. */
   override onAfterShow(): void {
     super.onAfterShow();
-    offerKeptFile(this);
+    this.#files.offerKept();
     for (const field of this.fields.values()) if (field.cacheDisabled) field.render();
   }
 
@@ -204,7 +205,7 @@ export class RecordCardView extends RecordView implements ActionView {
 
   /** This screen has no Save button, so a new picture is saved at once. */
   override _onFileFieldChange(field: ViewField, data: unknown, state: FileFieldState): void {
-    storeChosenFile(this, field, data, state);
+    this.#files.take(field, data, state);
   }
 
   protected override _dispose(): void {

@@ -12,7 +12,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { OfflineError } from '../../offline/storage/offline-error';
 import type { RecordFiles } from '../../offline/storage/offline-storage';
-import { forgetKeptFile } from '../detail/store-chosen-file';
+import { forgetKeptFile } from '../detail/card-files';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
 import type { FileOperation, UnsavedForm } from './unsaved-form';
