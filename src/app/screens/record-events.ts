@@ -1,4 +1,4 @@
-import { compact } from 'lodash-es';
+import { compact, debounce } from 'lodash-es';
 import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
@@ -180,10 +180,17 @@ function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings
     return;
   }
   if (!relate) app.navigation.manager.forbidStep({ modelId });
-  // The user can have gone back to one of them before the server's answer.
-  const outdated = layoutManager.getLayouts().filter(isOutdatedRecord);
-  reloadLayouts(outdated).catch(logError);
+  loadOutdatedRecords();
 }
+
+/**
+ * The user can have gone back to a record before the server's answer, or have deleted many records beside one that refers to
+ * them.
+ */
+const loadOutdatedRecords = debounce(() => {
+  const layouts = app.controller.layoutManager.getLayouts();
+  reloadLayouts(layouts.filter(isOutdatedRecord)).catch(logError);
+}, 100);
 
 function isOutdatedRecord({ needLoadParams, options }: ScreenLayout): boolean {
   return Boolean(needLoadParams) && options.baseType === 'detail';

@@ -32,13 +32,16 @@ test.each<[what: string, address: string, answer: object, module: string, action
   },
 );
 
-test('a deal loads again after its line item turned out to be deleted already', async () => {
+test('a deal loads again, once, after its line items turned out to be deleted already', async () => {
   const network = startScreens();
   app.controller.navigate('Opportunities/o1');
   await network.answer('Opportunities/o1', deal);
-  app.data.createBean('RevenueLineItems', { id: 'r1', opportunity_id: 'o1' }).destroy({ wait: true });
-  await network.answer('RevenueLineItems/r1', { error: 'not_found' }, 404);
+  for (const id of ['r1', 'r2']) {
+    app.data.createBean('RevenueLineItems', { id, opportunity_id: 'o1' }).destroy({ wait: true });
+    await network.answer(`RevenueLineItems/${id}`, { error: 'not_found' }, 404);
+  }
   await network.answer('Opportunities/o1', deal);
+  expect(network.log.filter((line) => line.includes('Opportunities/o1'))).toEqual([]);
 });
 
 test('a list on show gets the other events of a series as soon as the server has created them', async () => {
