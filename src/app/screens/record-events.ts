@@ -132,6 +132,12 @@ export function invalidateDependents(module: string): void {
   app.controller.layoutManager.invalidateLayouts({ list: { modules }, dashboard });
 }
 
+/** Called when the server has created records of a module by itself, for example from a lead. */
+export function showCreated(module: string): void {
+  invalidate([module, RECENTS, 'Search']);
+  invalidateDependents(module);
+}
+
 /** The modules whose records change along with a record of this one. */
 export function listDependents(module: string): string[] {
   return compact([CHANGED_ALONG[module]]);

@@ -1,4 +1,5 @@
 import { identity } from 'lodash-es';
+import { showCreated } from '../../app/screens/record-events';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -115,8 +116,9 @@ async function tellOfFormerConversion(lead: TarvoBean, draft: ConversionDraft): 
   tellOfConversion(lead, converter);
 }
 
-/** The connection can break before the device has read the lead again. */
+/** Lets lists show what the lead has become. The connection can break before the device has read the lead again. */
 export async function noteConversion(id: string): Promise<void> {
+  for (const { module } of getAvailableModules()) showCreated(module);
   const records = [{ id, status: CONVERTED }];
   await app.offline?.storage?.copies
     .saveRecords({ module: 'Leads', records, isPartial: true })

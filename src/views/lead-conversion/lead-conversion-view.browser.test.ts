@@ -60,6 +60,18 @@ test('restores the choices for a lead conversion after the user has signed in ag
   expect(getChoices()).toEqual([]);
 });
 
+test('the list of contacts loads again after a lead has become one', async () => {
+  app.controller.navigate('Contacts');
+  await network.answer('/Contacts?', { records: [], next_offset: -1 });
+  app.controller.navigate('Leads/l1');
+  const lead = app.data.createBean('Leads', { id: 'l1' });
+  convertLead({}, lead);
+  for (let i = 0; i < 2; i += 1) await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
+  await expect.poll(() => lead.get('status')).toBe('Converted');
+  app.controller.navigate('Contacts');
+  await network.answer('/Contacts?', { records: [], next_offset: -1 });
+});
+
 test('converts nothing by itself when the user may no longer create records for the last step', async () => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });

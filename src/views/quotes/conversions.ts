@@ -1,3 +1,4 @@
+import { showCreated } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -52,6 +53,7 @@ export async function convertToOpportunity(quote: TarvoBean): Promise<void> {
   const { id: opportunity_id, name: opportunity_name } = membersOf(membersOf(answer).record);
   if (!opportunity_id) return;
   quote.set({ opportunity_id, opportunity_name });
+  showCreated('Opportunities');
   if (isOnShow()) app.controller.navigate(`Opportunities/${opportunity_id}`);
 }
 

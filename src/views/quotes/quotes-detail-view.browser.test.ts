@@ -7,6 +7,7 @@ import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import quotes from '.';
+import { convertToOpportunity } from './conversions';
 import { quote } from './test-quote';
 
 let network: FakeNetwork;
@@ -119,4 +120,14 @@ test('opens the form of the quote to edit a line item', async () => {
   choose('Table', 0);
   await network.answer('Quotes/q1', quote);
   expect(document.querySelector('.tab--active')?.textContent).toContain('Line items');
+});
+
+test('the list of opportunities loads again after the server has made one from the quote', async () => {
+  app.controller.navigate('Opportunities');
+  await network.answer('/Opportunities?', { records: [], next_offset: -1 });
+  convertToOpportunity(app.data.createBean('Quotes', { id: 'q1' }));
+  await network.answer('Quotes/q1/opportunity', { record: { id: 'o1', name: 'Ovens' } });
+  await network.answer('Opportunities/o1', { id: 'o1', name: 'Ovens' });
+  app.controller.navigate('Opportunities');
+  await network.answer('/Opportunities?', { records: [], next_offset: -1 });
 });
