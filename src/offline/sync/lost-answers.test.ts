@@ -81,6 +81,33 @@ test.each<[module: string, own: Attributes, theirs: Attributes]>([
   },
 );
 
+test('a new stage of a deal replaces none that a colleague has since given to a line item', async () => {
+  const deal = { id: 'o2', name: 'Mills', account_id: 'a1', amount: 5, sales_stage: 'Prospecting' };
+  await server.act('POST Opportunities', { ...deal, currency_id: '-99', date_closed: '2026-06-01' });
+  const path = { id: 'o2', link: 'revenuelineitems' };
+  for (const id of ['r1', 'r2'])
+    await server.act('POST RevenueLineItems', {
+      ...ITEM,
+      id,
+      name: id,
+      likely_case: 5,
+      opportunity_id: 'o2',
+    });
+  await ask((callbacks) => app.api.records('read', 'Opportunities', { id: 'o2' }, {}, callbacks));
+  await ask((callbacks) => app.api.relationships('read', 'Opportunities', path, {}, callbacks));
+  await loseAnswer(() =>
+    update('Opportunities', { id: 'o2', sales_stage: 'Proposal', sales_stage_cascade: 'Proposal' }),
+  );
+  await server.act('PUT RevenueLineItems/r1', { sales_stage: 'Qualification' });
+  await reconnect();
+  const stages = ['r1', 'r2'].map((id) => find('RevenueLineItems', id)?.sales_stage);
+  expect([stages, await phone.readLog()]).toEqual([['Qualification', 'Proposal'], []]);
+  // The phone reads the line items again with the next pull.
+  phone.layers.pull.endRest();
+  await phone.exchange();
+  expect((await readStored('RevenueLineItems', 'r1'))?.sales_stage).toBe('Qualification');
+});
+
 test('what the user has corrected since in such a record is sent, but replaces nothing unseen', async () => {
   await loseAnswer(() => create('Accounts', { id: 'n1', name: 'Bakery', website: 'old', phone_office: '1' }));
   await update('Accounts', { id: 'n1', website: 'new', phone_office: '2' });

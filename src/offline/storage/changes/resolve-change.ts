@@ -21,6 +21,7 @@ import {
   getFileVersion,
   isSameFile,
 } from '../../../framework/records/documents/file-version';
+import { getOriginalField, isForLineItems } from '../../../framework/records/line-item-fields';
 import type { Attributes } from '../../../framework/records/model';
 import { existsByItself } from '../../../framework/records/parts';
 import {
@@ -384,7 +385,9 @@ async function meetConflict(
   } else {
     const theirs = table.toRow(record);
     const fields = merged._tx_updated_fields ?? {};
-    const isOpen = (name: string) => {
+    const isOpen = (name: string): boolean => {
+      // An earlier attempt has set the line items, too. Others may have changed these since.
+      if (row._tx_sent && isForLineItems(name)) return isOpen(getOriginalField(name));
       const former = row._tx_updated_fields?.[name]?.files?.before;
       // The user's file can have the name and size of the former one.
       if (former) return isSameFile(former, getFileVersion(record, name)) || !uploaded.includes(name);
