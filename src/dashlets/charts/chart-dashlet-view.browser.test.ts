@@ -73,6 +73,21 @@ test('shows the cached data of the record when offline, and how old it is', asyn
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
 });
 
+test('shows no cached amounts in another currency than that for which they were loaded', async () => {
+  load.mockResolvedValue({ text: '250,000' });
+  await open('a1');
+  fail(0);
+  const former = app.user.getPreference('currency_id');
+  for (const [currency_id, isShown] of [
+    ['usd', false],
+    [former, true],
+  ] as const) {
+    app.user.set({ preferences: { ...app.user.get('preferences'), currency_id } });
+    await open('a1');
+    expect(document.body.textContent.includes('250,000')).toBe(isShown);
+  }
+});
+
 test('draws the chart of an extension that loads with callbacks', async () => {
   const steps: string[] = [];
   const sizes: string[] = [];

@@ -19,6 +19,8 @@ interface KeptAnswer extends Choices {
   last_fetched: number;
   /** The record whose dashboard showed the dashlet. The same dashlet has different data for other records. */
   parentId?: string;
+  /** The user's currency then. The server has converted some amounts to it. */
+  currencyId?: string;
 }
 
 /** What a load has brought. */
@@ -288,6 +290,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
       visibility,
       last_fetched: Date.now(),
       parentId: this.options.parentModel?.id,
+      currencyId: app.currency.getUserCurrencyId(),
     };
     this.cacheStorage
       ?.set(this.meta.id, kept)
@@ -296,9 +299,11 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
 
   async #recall(): Promise<KeptAnswer | undefined> {
     const kept: Partial<KeptAnswer> = { ...membersOf(await this.cacheStorage?.get(this.meta.id)) };
-    const isOfThisRecord = kept.parentId === this.options.parentModel?.id;
-    if (!kept.chartData || !isOfThisRecord) return undefined;
-    return { chartData: kept.chartData, last_fetched: 0, ...kept };
+    const ownCurrency = app.currency.getUserCurrencyId();
+    const { chartData, parentId, currencyId = ownCurrency } = kept;
+    const isOfThisRecord = parentId === this.options.parentModel?.id;
+    if (!chartData || !isOfThisRecord || currencyId !== ownCurrency) return undefined;
+    return { last_fetched: 0, ...kept, chartData };
   }
 
   /** Restores the choices that the data was loaded for, and shows how old it is. */
