@@ -55,6 +55,14 @@ describe('a sign-in', () => {
     expect(app.loginManager.getSetting('isSecureModeEnabled')).toBe(true);
   });
 
+  it('keeps what the app has yet to tell the former user about a file that was not saved', () => {
+    signIn('sally');
+    const uploads = [{ module: 'Notes', id: 'n1', field: 'filename', fileName: 'plan.txt', user: 'sally' }];
+    writeSettings({ uploads, colorTheme: 2 });
+    signIn('jdoe');
+    expect([readSetting('uploads'), readSetting('colorTheme')]).toEqual([uploads, undefined]);
+  });
+
   it('removes the oldest one when there are too many', () => {
     vi.useFakeTimers();
     const users = ['ann', 'bob', 'cem', 'dee', 'eve', 'fay'];

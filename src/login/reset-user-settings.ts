@@ -14,6 +14,7 @@ const LASTING_SETTINGS = [
   'kLocalSecurityConfigKey',
   // Each belongs to its user.
   'hasDrafts',
+  'uploads',
 ];
 
 const USER_STORES = [

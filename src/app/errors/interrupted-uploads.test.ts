@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
+import { describeUser } from '../navigation/navigation-history';
 import { noteUpload, tellOfInterruptedUploads } from './interrupted-uploads';
 
 const upload = { module: 'Documents', id: 'd1', field: 'filename', fileName: 'plan.txt' };
@@ -26,4 +27,17 @@ test('a file that is still being saved counts as interrupted only after the app 
   noteUpload(upload);
   tellOfInterruptedUploads();
   expect(network.sent).toHaveLength(0);
+});
+
+test('only the user who was saving the file is told, also if somebody else has signed in before', async () => {
+  const network = startApp({ user: { id: 'max' } });
+  const value = [{ ...upload, id: 'd2', user: describeUser('sally') }];
+  app.settingsStore.setSetting({ store: 'settings', name: 'uploads', value });
+  await tellOfInterruptedUploads();
+  expect(network.sent).toHaveLength(0);
+  app.user.set({ id: 'sally' });
+  const telling = tellOfInterruptedUploads();
+  await network.answer('Documents/d2?', { error: 'not_found' }, 404);
+  await telling;
+  expect(app.alert.show).toHaveBeenCalledOnce();
 });

@@ -1,6 +1,7 @@
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import { describeUser } from '../navigation/navigation-history';
 import { Stores } from '../stores/settings-store';
 import { showFileUploadAlert } from './file-upload-alert';
 
@@ -16,6 +17,8 @@ interface Upload {
   id: string;
   field: string;
   fileName: string;
+  /** Who was saving it. Others can have signed in since. Missing if an earlier version of the app has noted it. */
+  user?: string;
 }
 
 const UPLOADS = { store: Stores.SETTINGS, name: 'uploads' } as const;
@@ -27,7 +30,7 @@ const running = new Set<string>();
 export function noteUpload(upload: Upload): void {
   running.add(upload.id);
   const others = app.settingsStore.getSetting(UPLOADS) ?? [];
-  app.settingsStore.setSetting({ ...UPLOADS, value: [...others, upload] });
+  app.settingsStore.setSetting({ ...UPLOADS, value: [...others, { ...upload, user: describeUser() }] });
 }
 
 /** The user knows what has become of the record's files. */
@@ -42,8 +45,8 @@ export function forgetUploads(id: string): void {
 /** Tells the user about files that were lost because the app was closed while it saved their record. */
 export async function tellOfInterruptedUploads(): Promise<void> {
   for (const upload of app.settingsStore.getSetting(UPLOADS) ?? []) {
-    const { module, id, field } = upload;
-    if (running.has(id)) continue;
+    const { module, id, field, user = describeUser() } = upload;
+    if (running.has(id) || user !== describeUser()) continue;
     const url = app.api.buildURL(module, 'read', { id }, { fields: field });
     const answer = await app.api.callAsync('read', url).catch((error) => error);
     const isLost = answer instanceof HttpError && app.error.isAccessError(answer);
