@@ -1,6 +1,8 @@
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import { TarvoField } from '../base/tarvo-field';
 import { getOptionText } from '../enum/option-text';
 import { getRepeatFields } from './repeat-fields';
@@ -50,6 +52,7 @@ export class RecurrenceField extends TarvoField {
     const isOpen = this.isEdit && (this.context.isCreate() || this.context.get('isParentRecurrence'));
     const view = await app.areas.loadViewForUser(isOpen ? 'recurrence-edit' : 'recurrence-detail');
     if (!view) return;
+    if (!(await this.#hasRule())) return;
     const context = new Context({
       module,
       parentModel,
@@ -65,5 +68,14 @@ export class RecurrenceField extends TarvoField {
       isDynamic: true,
       headerConfig: { title, cancel: true, ...save },
     });
+  }
+
+  /** Waits while the rule of a series is being fitted to its other events. The user may have gone on meanwhile. */
+  async #hasRule(): Promise<boolean> {
+    const records = [this.model];
+    if (!ServerAnswers.isAwaited(records)) return true;
+    const isOnShow = app.controller.layoutManager.watchShown();
+    await coverWhile(ServerAnswers.whenComplete(records));
+    return isOnShow();
   }
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { RecurrenceField } from '../../fields/recurrence/recurrence-field';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -83,9 +84,13 @@ test('a series moves on its own weekday, also if its rule was made in another ti
   const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
   // The user is faster than the other events.
   form.model?.set({ date_start: at(8, 1) });
+  const opening = (form.getField('recurrence') as RecurrenceField).onClick();
   await network.answer('Meetings?', {
     records: [14, 21].map((day) => ({ id: `m${day}`, date_start: at(day, 1) })),
   });
+  await opening;
+  const screen = app.controller.layoutManager.getLayouts().at(-1)?.getMainView();
+  expect(screen?.model?.get('repeat_dow')).toEqual(['3']);
   await expect.poll(() => form.model?.get('repeat_dow')).toBe('3');
   form.model?.set({ date_start: at(7, 3) });
   expect(form.model?.get('repeat_dow')).toBe('2');
