@@ -88,3 +88,21 @@ test('the related list reloads if only some of the records were linked', async (
     expect.objectContaining({ list: { modules: ['Contacts'] } }),
   );
 });
+
+test('the other records stay selected, and the user can go on, if the server does not answer for one', async () => {
+  const network = startApp();
+  const [setBusy, invalidateLayouts] = [vi.fn(), vi.fn()];
+  Object.assign(app, {
+    controller: { layoutManager: { invalidateLayouts, watchShown: () => () => true } },
+    syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
+  });
+  const contacts = ['c1', 'c2'].map((id) => app.data.createBean('Contacts', { id }));
+  const place = { parentModule: 'Accounts', parentModelId: 'a1', link: 'contacts' };
+  const linking = linkRecords(contacts, place, { setBusy });
+  await network.last('link/contacts/c1').fail('timeout');
+  expect(await linking).toEqual([]);
+  expect(network.sent).toHaveLength(1);
+  // The server may have linked it.
+  expect(invalidateLayouts.mock.lastCall).toMatchObject([{ list: { modules: ['Contacts'] } }]);
+  expect(setBusy.mock.calls).toEqual([[true], [false]]);
+});

@@ -66,13 +66,19 @@ export async function linkRecords(
   app.syncAlertManager.pause('update', parent);
   picker?.setBusy(true);
   for (const record of records) {
+    // The user is waiting, and the others would take as long.
+    const timeout = [...failures.values()].find(isTimeout);
+    if (timeout) {
+      failures.set(record, timeout);
+      continue;
+    }
     const related = app.data.createRelatedBean(parent, record.id ?? null, link);
     await related.saveAsync(null, { relate: true, fields: ['id'] }).catch((error) => {
       failures.set(record, error);
     });
   }
   const failed = [...failures.keys()];
-  const deleted = await takeDeletedLinks(failed);
+  const deleted = await takeDeletedLinks(failed.filter((record) => !isTimeout(failures.get(record))));
   picker?.setBusy(false);
   const linked = difference(records, failed);
   const isAnyLinked = linked.length > 0;
@@ -81,14 +87,19 @@ export async function linkRecords(
   for (const record of refused) tellOfRefusedLink(record);
   const isDone = deleted.length + refused.length === failed.length && isAnyLinked;
   app.syncAlertManager.resume('update', parent, isDone ? undefined : [...failures.values()].at(-1));
-  // If only some of the records were linked, the lists must show those when the user returns. Linked records may show
-  // their new parent. If none was linked, the parent may be gone.
+  // If only some of the records were linked, the lists must show those when the user returns. The server may also have linked
+  // one although it didn't answer. Linked records may show their new parent. If none was linked, the parent may be gone.
+  const isChanged = isAnyLinked || [...failures.values()].some((error) => !isRefusal(error));
   layoutManager.invalidateLayouts({
-    ...(isAnyLinked && { list: { modules: [first.module] } }),
+    ...(isChanged && { list: { modules: [first.module] } }),
     detail: [parent, ...linked].map(({ module, id }) => ({ module, modelId: id })),
   });
   if (isDone && isOnShow()) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
   return [...linked, ...deleted, ...refused];
 }
+
+const isTimeout = (error: unknown) => error instanceof HttpError && error.textStatus === 'timeout';
+
+const isRefusal = (error: unknown) => error instanceof HttpError && error.isRefusal;
 
 const isForbidden = (error: unknown) => error instanceof HttpError && error.isForbidden;
