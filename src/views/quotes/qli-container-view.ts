@@ -7,7 +7,9 @@ import type { Field } from '../../framework/components/field';
 import { getTypedInput } from '../../framework/components/redraw-field';
 import { isolate } from '../../framework/language/isolate';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { isSameCurrency } from '../../framework/records/amounts';
 import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
 import { ADOPTED } from '../../framework/records/record-versions';
 import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
@@ -81,7 +83,10 @@ export class QliContainerView extends ContainerView {
     this.listenTo(model, 'data:sync:complete', (method: RequestMethod) => {
       if (method === 'read') begin();
     });
-    this.listenTo(model, ADOPTED, begin);
+    this.listenTo(model, ADOPTED, () => {
+      this.#followMerge(model);
+      begin();
+    });
     this.listenTo(model, 'change:currency_id', ({ prevCurrencyId, newCurrencyId }: CurrencyChange) => {
       if (prevCurrencyId && newCurrencyId)
         this.options.lineItems.changeCurrency(prevCurrencyId, newCurrencyId);
@@ -89,6 +94,14 @@ export class QliContainerView extends ContainerView {
     this.listenTo(model, LACK_CHANGE, () => {
       if (!this.options.lineItems.groups.length) this.#redraw();
     });
+  }
+
+  /** A quote that keeps the user's amounts has their currency. The line items are in that of the server's version. */
+  #followMerge(quote: TarvoBean): void {
+    const server = quote.getSynced();
+    if (!('currency_id' in server) || isSameCurrency(server, quote.attributes)) return;
+    const read = ({ currency_id }: Attributes) => String(currency_id || app.currency.getBaseCurrencyId());
+    this.options.lineItems.changeCurrency(read(server), read(quote.attributes));
   }
 
   /** The line items are unknown until the form has loaded the quote. */

@@ -164,6 +164,22 @@ test.each<[what: string, change: (items: QuoteLineItems) => unknown, theirs: obj
   }
 });
 
+test('the line items have the currency of the delivery costs that the user has entered while a colleague changed it', async () => {
+  const lineItems = await open();
+  const { unsaved } = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView()) ?? {};
+  lineItems.quote.set({ shipping: 50 });
+  const version = deepCopy({ ...quote, currency_id: 'gbp' });
+  for (const { product_bundle_items } of version.bundles.records)
+    for (const item of product_bundle_items.records)
+      Object.assign(item, { currency_id: 'gbp', discount_price: 86 });
+  for (let i = 0; i < 2; i += 1) {
+    unsaved?.adopt(version, unsaved.getOwnValues());
+    expect(lineItems.quote.attributes).toMatchObject({ currency_id: '-99', shipping: 50 });
+    for (const item of lineItems.products)
+      expect(item.attributes).toMatchObject({ currency_id: '-99', discount_price: '100.000000' });
+  }
+});
+
 test("shows line items that weren't on the device when the server has sent them", async () => {
   const { bundles, ...known } = quote;
   app.controller.navigate('Quotes/q1/edit');
