@@ -100,6 +100,11 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     return isEmpty(answer);
   }
 
+  /** Whether a cached response is still what the user wants to see. Filters in the toolbar return with it. */
+  fitsChoice(_answer: Answer): boolean {
+    return true;
+  }
+
   /** Draws the response. Returns false if there is nothing to draw. */
   showData(answer: Answer): boolean {
     const { responseDataAttr } = this;
@@ -303,6 +308,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     const { chartData, parentId, currencyId = ownCurrency } = kept;
     const isOfThisRecord = parentId === this.options.parentModel?.id;
     if (!chartData || !isOfThisRecord || currencyId !== ownCurrency) return undefined;
+    if (!this.fitsChoice(chartData as Answer)) return undefined;
     return { last_fetched: 0, ...kept, chartData };
   }
 

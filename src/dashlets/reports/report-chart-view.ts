@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -22,6 +23,12 @@ export class ReportChartView extends SavedReportsChartDashlet {
 
   override getChoice(): object {
     return { ...super.getChoice(), conditions: this.options.source.filtersDef };
+  }
+
+  /** Without a connection, the report's own conditions may be unknown. */
+  override fitsChoice(answer: ReportAnswer): boolean {
+    const { filtersDef } = this.options.source;
+    return !filtersDef || isEqual(answer.filtersDef, filtersDef);
   }
 
   override async fetchReport(): Promise<ReportAnswer> {

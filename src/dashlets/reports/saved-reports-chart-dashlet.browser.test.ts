@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { invalidateDependents } from '../../app/screens/record-events';
+import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { DashletView } from '../base/dashlet-view';
@@ -209,6 +210,27 @@ test('the chart of a report, its table and the records behind a bar have the sam
   await page.getByRole('button', { name: 'Table' }).click();
   const table = await network.next('retrieveSavedReportsRecords');
   expect(JSON.parse(String(table.body))).toMatchObject({ filtersDef });
+});
+
+test('shows no cached chart for other conditions than the current ones', async () => {
+  const network = startDashlets();
+  app.offlineEnabled = true;
+  app.tarvo.stores.dashlets = createStoredBucket();
+  const open = async (stage: string, given: object, status?: number) => {
+    const filtersDef = { Filter_1: { operator: 'AND', 0: { name: 'sales_stage', input_name0: [stage] } } };
+    const view = { type: 'report-dashlet', reportId: 'r1', chartType: 'vBarF', filtersDef };
+    setDashboard([{ id: 'x', view }]);
+    interrupt();
+    app.controller.navigate('Dashboards/d1/x');
+    await network.answer('Reports/r1/filter', {});
+    await network.answer('Reports/r1/chart', given, status);
+  };
+  await open('New', answer);
+  await expect.poll(getPlaces).toBe(2);
+  await open('Won', {}, 500);
+  await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
+  await open('New', {}, 500);
+  await expect.poll(getPlaces).toBe(2);
 });
 
 test("shows the options above a chart in the user's language", async () => {
