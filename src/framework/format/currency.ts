@@ -16,6 +16,9 @@ const CONVERSION_PRECISION = 6;
 /** A period after letters belongs to the symbol ("Fr.", "Rs."), any other to the amount ("$.50"). */
 const SYMBOL_IN_FRONT = /^(-?)((?:[\p{L}/]+\.|[^\d.,-])+)/u;
 
+/** Many countries write the symbol there: "5 €" or "5 kr.". */
+const SYMBOL_BEHIND = /[^\d.,-]+\.?$/u;
+
 /** Formats amounts with their currency in the user's format, parses them, and converts them by rate. */
 export class CurrencyHelper {
   getBaseCurrencyId(): string {
@@ -76,7 +79,7 @@ export class CurrencyHelper {
     );
   }
 
-  /** Parses an amount with or without a symbol in front. Returns plain decimal text, or a number if asked to. */
+  /** Parses an amount with or without a symbol. Returns plain decimal text, or a number if asked to. */
   unformatAmount(
     text: string,
     groupingSeparator?: string,
@@ -96,7 +99,9 @@ export class CurrencyHelper {
     toNumber?: boolean,
   ): string | number {
     const typed = toPlainNumber(text, groupingSeparator, decimalSeparator);
-    const amount = typed.replace(SYMBOL_IN_FRONT, (front, minus, name) => (isCurrency(name) ? minus : front));
+    const amount = typed
+      .replace(SYMBOL_IN_FRONT, (front, minus, name) => (isCurrency(name) ? minus : front))
+      .replace(SYMBOL_BEHIND, (name) => (isCurrency(name) ? '' : name));
     return unformatNumberString(amount, groupingSeparator, decimalSeparator, toNumber);
   }
 
@@ -143,7 +148,7 @@ export class CurrencyHelper {
   }
 }
 
-/** Whether text in front of an amount only names a currency. Other text, such as "minus", can change the amount. */
+/** Whether text beside an amount only names a currency. Other text, such as "minus", can change the amount. */
 function isCurrency(text: string): boolean {
   const simplify = (name = '') => toPlainNumber(name).replace(/[\s.]/g, '').toLowerCase();
   const name = simplify(text);

@@ -144,6 +144,11 @@ test.each([
   ['(5)', ''],
   ['minus 5', ''],
   ['5-', ''],
+  ['-5,50\u00a0\u20ac', '-5.50'],
+  ['1234 CHF', '1234'],
+  ['5 fr.', '5'],
+  ['5 k', ''],
+  ['5 %', ''],
 ])('reads the amount "%s" as "%s"', (text, amount) => {
   expect(app.currency.unformatAmountLocale(text)).toBe(amount);
 });

@@ -77,9 +77,11 @@ export function unformatNumberString(
   decimalSeparator = '.',
   toNumber = false,
 ): string | number {
-  const [group = '', point = ''] = [groupingSeparator, decimalSeparator].map((each) => toPlainNumber(each));
-  const typed = toPlainNumber(text, group, point).trim();
-  const digits = hasGroups(group, point) ? typed.replaceAll(group, '') : typed;
+  const [own = '', point = ''] = [groupingSeparator, decimalSeparator].map((each) => toPlainNumber(each));
+  const typed = toPlainNumber(text, own, point).trim();
+  // Nothing else can be meant by a space or an apostrophe between digits.
+  const group = [own, ' ', "'"].find((each) => hasGroups(each, point) && typed.includes(each)) ?? '';
+  const digits = typed.replaceAll(group, '');
   // If the decimal separator is a comma, a period that isn't a grouping separator is a typing error.
   const hasStrayPoint = point !== '.' && digits.includes('.');
   // Nobody writes an amount as "1e3".
@@ -92,10 +94,11 @@ export function unformatNumberString(
 }
 
 /**
- * If commas separate groups, "1,5" doesn't mean 15, nor "0,125" 125. A group must have three digits, come before the
- * decimals, and follow one to three digits that don't start with 0.
+ * If commas separate groups, "1,5" doesn't mean 15, nor "0,125" 125. Groups have three digits, or two in India before the
+ * last one. They come before the decimals, and the first digit isn't 0.
  */
 function isWellGrouped(text: string, groupingSeparator: string, decimalSeparator: string): boolean {
   const [group, decimals] = [groupingSeparator, decimalSeparator].map(escapeRegExp);
-  return new RegExp(`^[+-]?[1-9]\\d{0,2}(${group}\\d{3})+(${decimals}\\d*)?$`).test(text);
+  const whole = `([1-9]\\d{0,2}(${group}\\d{3})+|[1-9]\\d?(${group}\\d\\d)+${group}\\d{3})`;
+  return new RegExp(`^[+-]?${whole}(${decimals}\\d*)?$`).test(text);
 }
