@@ -1447,6 +1447,37 @@ describe('a new stage of a deal with its line items', () => {
     expect((await storage.log.findUnsent(['r1'])).size).toBe(0);
   });
 
+  test('is shown in line items that the device gets to know, or that colleagues add to the deal, while it waits', async () => {
+    await setStage('Closed Won');
+    const records = [
+      { ...inDeal, id: 'r4' },
+      { ...inDeal, id: 'r5' },
+      { ...inDeal, id: 'r6', sales_stage: 'Closed Lost' },
+    ];
+    for (const _time of ['first', 'again'])
+      await storage.copies.saveRecords({ module: 'RevenueLineItems', records });
+    const shown = await listItems();
+    expect(shown).toEqual([
+      ...Array(2).fill('Closed Won'),
+      'Closed Lost',
+      'Closed Won',
+      'Closed Won',
+      'Closed Lost',
+    ]);
+    expect([await countClosed(), await listWaiting()]).toEqual([5, ['UPDATE o1']]);
+    await undo(0);
+    expect((await listItems()).slice(3)).toEqual(['Prospecting', 'Prospecting', 'Closed Lost']);
+    expect(await countClosed()).toBe(1);
+    // The user has entered the last one since.
+    await setStage('Closed Won');
+    await storage.copies.saveRecords({
+      module: 'RevenueLineItems',
+      records: [{ ...inDeal, id: 'r7' }],
+      isChange: true,
+    });
+    expect((await listItems()).at(-1)).toBe('Prospecting');
+  });
+
   test.each([
     ['closed', { sales_stage: 'Closed Lost' }],
     ['moved to another deal', { opportunity_id: 'o2' }],
