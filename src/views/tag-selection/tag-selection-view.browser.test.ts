@@ -12,6 +12,7 @@ import tagSelection from '.';
 
 beforeEach(() => {
   setUpPickers();
+  app.error.getErrorString = (rule) => rule;
   enterArea(tagSelection);
 });
 afterEach(() => app.controller.disposeDynamic());
@@ -47,17 +48,26 @@ test.each<[typed: string, present: string[], found: string[], offered: string[]]
   await expect.poll(getNames).toEqual([...offered, added.name]);
 });
 
-test('returns a new tag with only its name, so that the server creates it', async () => {
-  const { choice } = await open([], []);
-  await type('Big ');
-  await waitForRequests(2);
-  answerPage([]);
-  await page.getByRole('button', { name: 'Big LBL_TAG_NEW_TAG' }).click();
-  expect((await choice)?.map(({ attributes }) => attributes)).toEqual([{ name: 'Big', name_lower: 'big' }]);
-});
+test.each([
+  ['Big ', 'Big'],
+  ['Bigger', 'Bigger'],
+  ['Big,', 'Big'],
+])(
+  'after "Big", returns "%s" as a new tag "%s" with only its name, so that the server creates it',
+  async (typed, name) => {
+    const { choice } = await open([], []);
+    await type('Big');
+    await waitForRequests(2);
+    answerPage([]);
+    // The list still offers what was typed before.
+    await type(typed);
+    await page.getByRole('button', { name: 'Big LBL_TAG_NEW_TAG' }).click();
+    const created = [{ name, name_lower: name.toLowerCase() }];
+    expect((await choice)?.map(({ attributes }) => attributes)).toEqual(created);
+  },
+);
 
 test('rejects an invalid name, and keeps the earlier results', async () => {
-  app.error.getErrorString = (rule) => rule;
   await open([], ['Fair']);
   await type('a,b');
   await expect.element(page.getByText('tagNameInvalid')).toBeVisible();

@@ -70,10 +70,18 @@ export class TagSelectionView extends SelectionListView {
     this.$('input').trigger('focus');
   }
 
+  get #typedName(): string {
+    return String(this.$('input').val()).trim();
+  }
+
+  #isValid(name: string): boolean {
+    return !this.restrictedChars.some((character) => name.includes(character));
+  }
+
   /** Searches for tags with the typed text. An invalid name leaves the list unchanged. */
   override async search(): Promise<void> {
-    const name = String(this.$('input').val()).trim();
-    const isValid = !this.restrictedChars.some((character) => name.includes(character));
+    const name = this.#typedName;
+    const isValid = this.#isValid(name);
     const forbiddenChars = this.restrictedChars.join(',');
     showValidationMessages(this.$el, isValid ? undefined : { tagNameInvalid: { forbiddenChars } });
     if (!isValid) return;
@@ -97,14 +105,16 @@ export class TagSelectionView extends SelectionListView {
     );
     if (!name || isKnown || !isOnline()) return others;
     const label = `${name} ${app.lang.get('LBL_TAG_NEW_TAG')}`;
-    return [{ id: this.#newId, name: label, name_lower, originalName: name }, ...others];
+    return [{ id: this.#newId, name: label, name_lower }, ...others];
   }
 
-  /** A new tag gets its id from the server. */
+  /** A new tag gets its id from the server. Its name can have become longer since the list offers it. */
   override onSelectionChange(records: TarvoBean[]): void {
+    const typed = this.#typedName;
     const chosen = records.map((record) => {
-      const { originalName: name, name_lower } = record.attributes;
-      return name ? app.data.createBean('Tags', { name, name_lower }) : record;
+      if (record.id !== this.#newId) return record;
+      const name = typed && this.#isValid(typed) ? typed : this.#name;
+      return app.data.createBean('Tags', { name, name_lower: name.toLowerCase() });
     });
     super.onSelectionChange(chosen);
   }
