@@ -135,24 +135,31 @@ test('saves the place for which the user is still searching, and stays if there 
   expect(JSON.parse(String(request.body))).toMatchObject({ parent_id: 'a1', latitude: lisbon.latitude });
 });
 
-test('shows the place of an address that the user has only typed, before it is saved', async () => {
-  const network = startScreens();
-  enterArea(maps);
-  const map = new PlainMap();
-  const search = {
-    canFindPlaces: true,
-    findPlaces: async () => [lisbon],
-    getAddressFromLocation: async () => lisbon,
-  };
-  const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
-  const data = { pins: [{ record, addresses: [] }], provider: createProvider(map, search) };
-  const headerConfig = { enabled: true, save: true };
-  app.controller.loadScreen({ view: GeocodingView, context, data, headerConfig, isDynamic: true });
-  await page.getByLabelText('Search for an address').fill('Lisbon');
-  const save = page.getByRole('button', { name: 'Save' });
-  await save.click();
-  await expect.poll(() => map.pins).toEqual([lisbon]);
-  expect(network.sent).toEqual([]);
-  await save.click();
-  await network.next('Geocode');
-});
+test.each([
+  ['without a pin', undefined],
+  ['with a pin elsewhere', porto],
+])(
+  '%s, shows the place of an address that the user has only typed, before it is saved',
+  async (_pin, position) => {
+    const network = startScreens();
+    enterArea(maps);
+    const map = new PlainMap();
+    const search = {
+      canFindPlaces: true,
+      findPlaces: async () => [lisbon],
+      getAddressFromLocation: async () => lisbon,
+    };
+    const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
+    const data = { pins: [{ record, addresses: [] }], provider: createProvider(map, search), position };
+    const headerConfig = { enabled: true, save: true };
+    app.controller.loadScreen({ view: GeocodingView, context, data, headerConfig, isDynamic: true });
+    await page.getByLabelText('Search for an address').fill('Lisbon');
+    const save = page.getByRole('button', { name: 'Save' });
+    await save.click();
+    await expect.poll(() => map.pins).toEqual([lisbon]);
+    expect(network.sent).toEqual([]);
+    await save.click();
+    const request = await network.next('Geocode');
+    expect(JSON.parse(String(request.body))).toMatchObject({ latitude: lisbon.latitude });
+  },
+);

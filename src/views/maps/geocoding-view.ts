@@ -43,6 +43,8 @@ export class GeocodingView extends StaticView {
   readonly #search = new LatestLoad();
   /** Resolves with whether the latest search has found a place. */
   #isFound?: Promise<boolean>;
+  /** The user has typed another address since the pin was placed. */
+  #isTyped = false;
   #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
   /** Where the app has placed the pin. */
   #found?: Coordinates;
@@ -90,7 +92,10 @@ export class GeocodingView extends StaticView {
     const area = this.$('.map__area').get(0);
     if (this.#map || !area) return;
     const { provider, position: former } = this.options.data;
-    this.#map = provider.createMap(area, (position) => this.#place(position, false));
+    this.#map = provider.createMap(area, (position) => {
+      this.#isTyped = false;
+      this.#place(position, false);
+    });
     if (former) this.#place(former);
     else if (this.#pin) this.#placeWhenFound(this.#findPin(this.#pin));
   }
@@ -133,6 +138,7 @@ export class GeocodingView extends StaticView {
 
   /** The current suggestions belong to another text. */
   #onTyping({ target }: JQuery.TriggeredEvent): void {
+    this.#isTyped = true;
     this.#fillSuggestions([]);
     this.#suggest?.(target.value.trim());
   }
@@ -149,6 +155,7 @@ export class GeocodingView extends StaticView {
   }
 
   submitSearch(text: string): void {
+    this.#isTyped = false;
     this.#suggest?.cancel();
     this.#fillSuggestions([]);
     if (text) this.#placeWhenFound(locateAddress(text, this.options.data.provider));
@@ -177,6 +184,7 @@ export class GeocodingView extends StaticView {
 
   #chooseSuggestion({ currentTarget }: JQuery.TriggeredEvent): void {
     const place = this.#suggestions[this.$(currentTarget).index()];
+    this.#isTyped = false;
     this.#fillSuggestions([]);
     if (place) this.#place(place);
   }
@@ -211,7 +219,7 @@ export class GeocodingView extends StaticView {
     if (this.#search.isRunning && !(await coverWhile(Promise.resolve(this.#isFound)))) return;
     const position = this.#map?.pinPosition;
     const typed = String(this.$('.map__search-query').val() ?? '').trim();
-    if (!position && typed) {
+    if (typed && (this.#isTyped || !position)) {
       // The user has typed an address, and has yet to see where it is.
       this.submitSearch(typed);
       return;
