@@ -81,6 +81,35 @@ const LINKS: Step['do'][] = [
   ...(['theirMove', 'theirLink', 'theirDelete', 'theirRights', 'theirOwn'] as const),
 ];
 
+/** The user empties fields and gives notes other files, while answers get lost and colleagues change the same records. */
+const FILES: Step['do'][] = [
+  ...([
+    'create',
+    'attach',
+    'attach',
+    'attach',
+    'clear',
+    'clear',
+    'edit',
+    'edit',
+    'undo',
+    'undo',
+    'full',
+  ] as const),
+  ...([
+    'network',
+    'network',
+    'fault',
+    'lose',
+    'death',
+    'tick',
+    'theirEdit',
+    'answer',
+    'again',
+    'theirLock',
+  ] as const),
+];
+
 /** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
   { do: 'create', a: 0, b: 2 },
@@ -372,6 +401,7 @@ test.each([
   ["a colleague's work is only replaced when the user says so", CONFLICTS],
   ['what the phone does not know is not taken for empty', LISTED],
   ['a record is there whatever link has led to it, and goes to its last owner', LINKS],
+  ['a note has its last file, and an emptied field stays empty', FILES],
   ['what may have arrived is neither repeated nor undone unseen', LOSSES],
 ])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(

@@ -1,4 +1,17 @@
-import { isEmpty, isEqual, map, mapValues, pick, range, remove, some, sum, sumBy, uniq } from 'lodash-es';
+import {
+  isEmpty,
+  isEqual,
+  map,
+  mapValues,
+  omit,
+  pick,
+  range,
+  remove,
+  some,
+  sum,
+  sumBy,
+  uniq,
+} from 'lodash-es';
 import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -104,8 +117,8 @@ export class History {
   readonly #seen = new Map<TestPhone, Set<unknown>>();
   /** Whether the user has last made the record a favorite, by its id. */
   readonly stars = new Map<string, boolean>();
-  /** Whom the user has last given each record to, by its id. */
-  readonly owners = new Map<string, string>();
+  /** What the user has last chosen for each record, by its id: its owner, its file, and fields that stay empty. */
+  readonly chosen = new Map<string, Attributes>();
   /** The amounts of deals that were entered without line items, by their id. */
   readonly enteredAmounts = new Map<string, number>();
   /** Records that a phone gets only through a download, by module. */
@@ -259,6 +272,15 @@ export class History {
     return values?._is_whole === 0 && app.network.type !== 'none' ? undefined : values;
   }
 
+  choose(id: string, values: Attributes): void {
+    this.chosen.set(id, { ...this.chosen.get(id), ...values });
+  }
+
+  /** Somebody changes these fields now. If that fails, either value may be right. */
+  forget(id: string, fields: string[]): void {
+    this.chosen.set(id, omit(this.chosen.get(id), fields));
+  }
+
   see(values: Attributes = {}): void {
     const seen = this.#seen.get(this.phone) ?? new Set();
     this.#seen.set(this.phone, seen);
@@ -293,7 +315,7 @@ export class History {
   /** The record keeps what colleagues have entered. A question can be about some fields only, which it names. */
   #noteDiscarded(row: LogRow, question: string, left: string): void {
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
-    this.owners.delete(id);
+    this.chosen.delete(id);
     for (const write of this.writes) {
       const { field = '', text } = write;
       if (!text || !JSON.stringify(row).includes(`"${text}"`) || left.includes(`"${text}"`)) continue;
@@ -321,7 +343,7 @@ export class History {
     const left = await this.readOther();
     for (const write of this.writes) write.isUndone ||= !this.#isSafe(write, left);
     this.stars.clear();
-    this.owners.clear();
+    this.chosen.clear();
   }
 
   // Checks after every step
@@ -395,7 +417,7 @@ export class History {
   /** A change is safe if the server or the log has it, if the user has undone it, or if its record was deleted. */
   #isSafe(write: Write, log: LogRow[]): boolean {
     const { ids, text, line, isUndone } = write;
-    if (isUndone || ids.some((id) => this.#isGone(id) || this.isUnwanted(id))) return true;
+    if (isUndone || text === '' || ids.some((id) => this.#isGone(id) || this.isUnwanted(id))) return true;
     if (text)
       return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
     // If the server has refused the new record, it doesn't need to know about the deletion.
@@ -596,7 +618,7 @@ export class History {
     await this.#checkLog();
     if (!this.#other) this.#checkOrder();
     await this.#checkStars();
-    await this.#checkOwners();
+    await this.#checkChosen();
     await this.#checkDevice();
     await this.#checkDeals();
     await this.#checkDownload();
@@ -705,12 +727,12 @@ export class History {
     }
   }
 
-  async #checkOwners(): Promise<void> {
+  async #checkChosen(): Promise<void> {
     const log = JSON.stringify([await this.phone.readLog(), await this.readOther()]);
-    const given = this.records.filter(({ id }) => this.owners.has(id) && !log.includes(`"${id}"`));
+    const given = this.records.filter(({ id }) => this.chosen.has(id) && !log.includes(`"${id}"`));
     for (const { module, id } of given) {
       const record = this.server.crm.records.find(module, id);
-      if (record) expect(record.assigned_user_id, `the owner of ${id}`).toBe(this.owners.get(id));
+      if (record) expect(record, `what was chosen for ${id}`).toMatchObject(this.chosen.get(id) ?? {});
     }
   }
 
@@ -832,7 +854,7 @@ const steps = {
       (callbacks) => app.api.relationships('create', owner.module, target, {}, callbacks),
       () => {
         history.writes.push({ ids: [id], field, text });
-        history.owners.set(id, assigned_user_id);
+        history.choose(id, { assigned_user_id });
       },
     );
   },
@@ -967,6 +989,7 @@ const steps = {
     // Some forms change several fields at once.
     const values = Object.fromEntries((b > 8 ? all : [chosen]).map((field) => [field, history.write()]));
     for (const field of Object.keys(values)) history.touched.add(`${id} ${field}`);
+    history.forget(id, Object.keys(values));
     const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') } };
     await history.ask(
       (callbacks) => app.api.records('update', module, { id, ...values }, {}, callbacks, options),
@@ -975,6 +998,43 @@ const steps = {
         const isUndone = history.isUnwanted(id);
         for (const [field, text] of Object.entries(values))
           history.writes.push({ ids: [id], field, text, isUndone });
+      },
+    );
+  },
+
+  /** Empties a field that isn't required. */
+  async clear(history: History, a: number, b: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    const field = history.pick(FIELDS[record?.module ?? '']?.slice(1) ?? [], b);
+    const seen = record && field ? await history.openForm(record) : undefined;
+    if (!record || !field || !seen?.[field]) return;
+    const { module, id } = record;
+    history.touched.add(`${id} ${field}`);
+    history.forget(id, [field]);
+    const isWaitingThere = some(await history.readOther(), { _tx_bean_id: id });
+    const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') } };
+    await history.ask(
+      (callbacks) => app.api.records('update', module, { id, [field]: '' }, {}, callbacks, options),
+      () => {
+        history.writes.push({ ids: [id], field, text: '' });
+        if (!isWaitingThere) history.choose(id, { [field]: '' });
+      },
+    );
+  },
+
+  /** Gives a note another file. */
+  async attach(history: History, a: number): Promise<void> {
+    const note = history.pick(history.of('Notes'), a);
+    if (!note || !(await history.openForm(note))) return;
+    const { module, id } = note;
+    history.forget(id, ['filename']);
+    const isWaitingThere = some(await history.readOther(), { _tx_bean_id: id });
+    const filename = `${history.createId()}txt`;
+    const upload = { fieldName: 'filename', fileData: { name: filename, binary: new Blob([filename]) } };
+    await history.ask(
+      (callbacks) => app.api.file('create', { module, id, field: 'filename' }, upload, callbacks),
+      () => {
+        if (!isWaitingThere) history.choose(id, { filename });
       },
     );
   },
@@ -993,11 +1053,11 @@ const steps = {
     const field = nameOf(module);
     const values = { id, ...(text && { [field]: text }), ...(owner && { assigned_user_id: owner }) };
     if (text) history.touched.add(`${id} ${field}`);
-    if (owner) history.owners.delete(id);
+    history.forget(id, Object.keys(values));
     const isUndone = history.isUnwanted(id);
     await saveThroughList(history, record, values, seen, () => {
       if (text) history.writes.push({ ids: [id], field, text, isUndone });
-      if (owner) history.owners.set(id, owner);
+      if (owner) history.choose(id, { assigned_user_id: owner });
     });
   },
 
@@ -1179,6 +1239,7 @@ const steps = {
     const field = record && history.pick(FIELDS[record.module] ?? [], b);
     if (!record || !field) return;
     const text = history.write('colleague');
+    history.forget(record.id, [field]);
     const answer = await history.server.act(`PUT ${record.module}/${record.id}`, { [field]: text });
     if (answer) history.theirs.set(`${record.id} ${field}`, text);
   },
@@ -1359,7 +1420,7 @@ const isFailedNew = (rows: LogRow[], id: string) =>
 
 function noteUndone(history: History, row: LogRow, left: LogRow[], isTakenBack?: boolean): void {
   history.stars.delete(row._tx_bean_id);
-  history.owners.delete(row._tx_bean_id);
+  history.chosen.delete(row._tx_bean_id);
   const isNew = row._tx_action === SyncActions.CREATE;
   // The record can't be used from now on, and no waiting change may refer to it.
   if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);

@@ -19,9 +19,10 @@ export function createFileStore(files = new Map<string, Blob>()): FileStore & { 
     dir: 'offlineFiles',
     fullPath: `/data/offlineFiles/${name}`,
   });
+  let count = files.size;
   return {
     files,
-    async saveFile({ fileName = `file${files.size + 1}`, content }) {
+    async saveFile({ fileName = `file${++count}`, content }) {
       files.set(fileName, content);
       return describe(fileName);
     },
