@@ -44,6 +44,8 @@ export interface ActionView {
   relationship?: object | null;
   /** The user chooses records in this list. */
   readonly isPicker?: boolean;
+  /** The list shows what is near a record. */
+  readonly isMapsList?: boolean;
 
   /** Opens the settings for what the calendar shows. */
   showSettings?(): unknown;

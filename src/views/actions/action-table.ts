@@ -193,8 +193,8 @@ export const recordActions: ActionRow[] = [
     rank: 8,
     label: 'LBL_MAP_ROUTE_FROM_A_CURRENT_RECORD',
     iconKey: 'actions.route',
-    // The list shows the distance from its central record.
-    stateHandlers: { isVisible: (_list, record) => record.has('maps_distance') },
+    // The way starts at the list's central record.
+    stateHandlers: { isVisible: (list) => Boolean(list.isMapsList) },
     handler: showWayToRecord,
   },
   {

@@ -213,9 +213,12 @@ test('offers PDFs, escalation and templates for an account if the server support
   Object.assign(app.supportedFeatures, { docMerges: true });
   Object.assign(app.user, { getPreference: () => ({ type: 'korvel' }) });
   Object.assign(app, { cache: { get: () => ({ Accounts: [{ id: 'p1', name: '<b>Plain' }] }) } });
-  const actions = getActions('right-menu-detail', card, make('Accounts'));
+  // The user has opened it from a list of what is near another account.
+  const record = make('Accounts', { maps_distance: '2 km' });
+  const actions = getActions('right-menu-detail', card, record);
   expect(getNames(actions)).toMatch(/share escalate docmerges pdf-download-p1 pdf-email-p1$/);
-  expect(getNames(getActions('context-menu', list, make('Accounts')))).toMatch(/docmerges$/);
+  expect(getNames(getActions('context-menu', list, record))).toMatch(/docmerges$/);
+  expect(getNames(getActions('context-menu', { ...list, isMapsList: true }, record))).toMatch(/route-to/);
 });
 
 test.each([

@@ -12,7 +12,7 @@ export class MergeAction {
     name: 'docmerges',
     label: 'LBL_MERGE_TEMPLATE_BUTTON_LABEL',
     iconKey: 'actions.doc-merges',
-    stateHandlers: { isVisible: (_view, record) => MergeAction.isOffered(record) },
+    stateHandlers: { isVisible: (view, record) => MergeAction.isOffered(view, record) },
     handler: async (_view: ActionView, subject: TarvoBean | BeanCollection) => {
       const area = await app.areas.loadForUser('documentMerges');
       await area?.mergeDocument(subject);
@@ -23,9 +23,8 @@ export class MergeAction {
     return { ...MergeAction.defaultAction, ...overrides };
   }
 
-  /** Records nearby, which have a distance, only offer the actions of the map. */
-  static isOffered(record?: TarvoBean): boolean {
+  static isOffered(view: ActionView, record?: TarvoBean): boolean {
     const isExcluded = !record || MODULES_WITHOUT_TEMPLATES.includes(record.module);
-    return app.supportedFeatures.docMerges && !isExcluded && !record.has('maps_distance');
+    return app.supportedFeatures.docMerges && !isExcluded && !view.isMapsList;
   }
 }

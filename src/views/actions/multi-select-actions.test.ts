@@ -6,13 +6,19 @@ import type { InnerListView } from '../list/inner-list-view';
 import { multiSelectActions } from './multi-select-actions';
 
 test.each([
-  ['is offered', {}, {}, true],
-  ['is not offered if the role forbids it', { export: 'no' }, {}, false],
-  ['is not offered if one of the records is closed', {}, { export: 'no' }, false],
-])('the export of selected records %s', (_what, ofModule, _acl, isOffered) => {
+  ['is offered', {}, {}, {}, true],
+  ['is not offered if the role forbids it', { export: 'no' }, {}, {}, false],
+  ['is not offered if one of the records is closed', {}, { export: 'no' }, {}, false],
+  ['is not offered for what is near another record', {}, {}, { isMapsList: true }, false],
+])('the export of selected records %s', (_what, ofModule, _acl, list, isOffered) => {
   startApp({ user: { acl: { Accounts: ofModule } } });
-  const selected = app.data.createBeanCollection('Accounts', [{ id: 'a1' }, { id: 'a2', _acl }]);
-  const offered = multiSelectActions.getMultiSelectActions({} as InnerListView, selected);
+  // The user has also opened one of the records from a list of what is near.
+  const records = [
+    { id: 'a1', maps_distance: '2 km' },
+    { id: 'a2', _acl },
+  ];
+  const selected = app.data.createBeanCollection('Accounts', records);
+  const offered = multiSelectActions.getMultiSelectActions(list as InnerListView, selected);
   expect(offered.some(({ name }) => name === 'export-action')).toBe(isOffered);
 });
 

@@ -40,9 +40,6 @@ async function mergeSelected(list: InnerListView, selected: BeanCollection): Pro
     await MergeAction.defaultAction.handler?.(list, selected);
 }
 
-/** Only records nearby, which are shown on the map, have a distance. */
-const isAroundRecord = (selected: BeanCollection) => Boolean(selected.at(0)?.has('maps_distance'));
-
 const rows: MultiSelectRow[] = [
   {
     name: 'selectAll',
@@ -63,9 +60,9 @@ const rows: MultiSelectRow[] = [
     rank: 3,
     label: 'LBL_MAP_ROUTE_FROM_A_CURRENT_RECORD',
     // The app's own map offers this as an action for single records.
-    isOffered: (selected) =>
+    isOffered: (selected, list) =>
       selected.length === 1 &&
-      isAroundRecord(selected) &&
+      list.isMapsList &&
       canModuleBeGeocoded(selected.module) &&
       !app.mapsApps.isOwnMapChosen,
     handler: async (list: ActionView, selected: BeanCollection) => {
@@ -78,10 +75,10 @@ const rows: MultiSelectRow[] = [
     rank: 10,
     label: 'LBL_DELETE',
     isOnlineOnly: true,
-    isOffered: (selected) =>
+    isOffered: (selected, list) =>
       isStandardModule(selected.module) &&
       selected.some((record) => record.hasDeleteAccess()) &&
-      !isAroundRecord(selected),
+      !list.isMapsList,
     // Closed deals and their line items can't be deleted. The question names the records.
     getFields: (module) => [
       ...['sales_status', 'sales_stage', 'closed_revenue_line_items'],
@@ -91,15 +88,15 @@ const rows: MultiSelectRow[] = [
   },
   {
     ...MergeAction.getAction({ rank: 12, handler: mergeSelected }),
-    isOffered: (selected) => MergeAction.isOffered(selected.at(0)),
+    isOffered: (selected, list) => MergeAction.isOffered(list, selected.at(0)),
     getFields: getNameFields,
   },
   {
     name: 'email',
     rank: 15,
     label: 'LBL_EMAIL_BUTTON',
-    isOffered: (selected) =>
-      Boolean(app.metadata.getField({ module: selected.module, name: 'email' })) && !isAroundRecord(selected),
+    isOffered: (selected, list) =>
+      Boolean(app.metadata.getField({ module: selected.module, name: 'email' })) && !list.isMapsList,
     getFields: (module) => ['email', ...getNameFields(module)],
     handler: run('mailSelected'),
   },
@@ -107,8 +104,8 @@ const rows: MultiSelectRow[] = [
     name: 'export-action',
     rank: 21,
     label: 'LBL_EXPORT_CSV',
-    isOffered: (selected) =>
-      selected.every((record) => app.acl.hasAccessToModel('export', record)) && !isAroundRecord(selected),
+    isOffered: (selected, list) =>
+      selected.every((record) => app.acl.hasAccessToModel('export', record)) && !list.isMapsList,
     handler: run('exportSelected'),
   },
 ];

@@ -142,6 +142,8 @@ export class InnerListView extends SyncView implements MenuOwner {
   listParams?: ListParams;
   /** The user can arrange the fields of the items. */
   isConfigurableListEnabled = true;
+  /** Overridden by the list of what is near a record. Its records are for the map. */
+  isMapsList = false;
   hasConfiguredFields = false;
   panels: ListPanel[] = [];
   panelsFields: LayoutField[] = [];

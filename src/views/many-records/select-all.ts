@@ -26,7 +26,7 @@ export async function selectAll(
     },
   ];
   // Nearby records are selected for a map, which only has room for a few.
-  if (selected.at(0)?.has('maps_distance')) choices.pop();
+  if (list.isMapsList) choices.pop();
   await app.dialogs.showActionSheet(
     choices.map(({ label }) => label),
     {

@@ -49,6 +49,7 @@ export function describeRequest(center: Center, { params = {}, offset, limit }: 
 /** The records near another one, sorted by distance. */
 export class NearbyListView extends InnerListView {
   override isConfigurableListEnabled = false;
+  override isMapsList = true;
 
   override initialize(options: InnerListOptions): void {
     super.initialize(options);
