@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { app } from '../framework/app';
-import { checkSent, findUnsentDocument } from './check-sent';
+import { checkSent, findUnsentDocument, findUnsentRecord } from './check-sent';
 import { startServices, TestPhone } from './simulation/test-phone';
 import { TestServer } from './simulation/test-server';
 
@@ -33,6 +33,7 @@ test.each<[what: string, change: () => unknown, told?: string]>([
   await layers.push.syncNow().catch(() => {});
   vi.mocked(app.alert.show).mockClear();
   expect(await checkSent([contact])).toBe(!told);
+  expect(await findUnsentRecord(contact)).toBeUndefined();
   const shown = vi.mocked(app.alert.show).mock.lastCall?.[1];
   expect(shown?.messages ?? '').toContain(told ?? '');
   // There, the user can correct the change or take it back.

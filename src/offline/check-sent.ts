@@ -4,7 +4,7 @@ import { app } from '../framework/app';
 import type { Attributes } from '../framework/records/model';
 import { OWNERS } from '../framework/records/parts';
 import { sendWaitingChanges } from './send-waiting-changes';
-import type { LogRow, RecordReference } from './sql/log-row';
+import type { RecordReference } from './sql/log-row';
 import { NO_LIMIT } from './sql/statement';
 import type { OfflineStorage } from './storage/offline-storage';
 
@@ -25,7 +25,10 @@ interface Subject {
  * name. Sends what waits, and tells the user if that doesn't help.
  */
 export function checkSent(records: Subject[]): Promise<boolean> {
-  return check(() => findUnsent(records), 'LBL_MOBILE_CHANGES_WAIT');
+  return check(
+    () => findUnsent(async (storage) => (await findOwn(storage, records)) ?? findCustomer(storage, records)),
+    'LBL_MOBILE_CHANGES_WAIT',
+  );
 }
 
 /** The same for documents of which only the files matter. */
@@ -35,10 +38,15 @@ export function checkFilesSent(ids: string[]): Promise<boolean> {
 
 /** Returns the name of a document whose latest file only the phone has. */
 export function findUnsentDocument(ids: string[]): Promise<string | undefined> {
-  return findUnsent(
-    ids.map((id) => ({ module: 'Documents', id })),
-    'filename',
-  );
+  return findUnsent(async ({ log }) => {
+    const [id] = (await log.findUnsent(ids, 'filename')).keys();
+    return id ? { module: 'Documents', id } : undefined;
+  });
+}
+
+/** Returns the name of a record if the server lacks changes to it or to its line items. */
+export function findUnsentRecord(record: Subject): Promise<string | undefined> {
+  return findUnsent((storage) => findOwn(storage, [record]));
 }
 
 async function check(find: () => Promise<string | undefined>, label: string): Promise<boolean> {
@@ -54,11 +62,13 @@ async function check(find: () => Promise<string | undefined>, label: string): Pr
   return false;
 }
 
-async function findUnsent(records: Subject[], field?: string): Promise<string | undefined> {
+async function findUnsent(
+  find: (storage: OfflineStorage) => Promise<Subject | undefined>,
+): Promise<string | undefined> {
   const { storage } = app.offline ?? {};
   if (!storage) return undefined;
   try {
-    const found = await findSubject(storage, records, field);
+    const found = await find(storage);
     if (!found) return undefined;
     const { module, id = '' } = found;
     return nameInSentence(app.data.createBean(module, await storage.records.read(module, id)));
@@ -68,31 +78,25 @@ async function findUnsent(records: Subject[], field?: string): Promise<string | 
   }
 }
 
-async function findSubject(
-  storage: OfflineStorage,
-  records: Subject[],
-  field?: string,
-): Promise<Subject | undefined> {
-  const { log } = storage;
-  const unsent = await log.findUnsent(compact(map(records, 'id')), field);
+/** One of the records with waiting changes of its own, or of its line items. */
+async function findOwn({ log }: OfflineStorage, records: Subject[]): Promise<Subject | undefined> {
+  const unsent = await log.findUnsent(compact(map(records, 'id')));
   const own = records.find(({ id = '' }) => unsent.has(id));
-  if (own || field) return own;
+  if (own) return own;
   // Usually, little waits, and a letter can be for thousands of records.
-  const waiting = await log.list();
-  if (waiting.some(({ _tx_bean_module }) => OWNERS[_tx_bean_module])) {
+  if ((await log.list()).some(({ _tx_bean_module }) => OWNERS[_tx_bean_module])) {
     for (const { module, id } of records)
       if (id && (await log.hasUnsentParts({ module, id }))) return { module, id };
   }
-  return findCustomer(storage, records, waiting);
+  return undefined;
 }
 
 /** A customer with waiting changes whom the server can name in a document about one of the records. */
 async function findCustomer(
   storage: OfflineStorage,
   records: Subject[],
-  waiting: LogRow[],
 ): Promise<RecordReference | undefined> {
-  const changed = waiting.flatMap((row) => [
+  const changed = (await storage.log.list()).flatMap((row) => [
     { module: row._tx_bean_module, id: row._tx_bean_id },
     { module: row._tx_related_module ?? '', id: row._tx_related_id ?? '' },
   ]);

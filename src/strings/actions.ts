@@ -36,6 +36,8 @@ export const actions = {
   LBL_MOBILE_MERGE_UNANSWERED: 'The server has not answered the last request for this document.',
   LBL_MOBILE_MAY_EXIST:
     'The server may have done it nevertheless. Look under “{{{place}}}” before you try again.',
+  LBL_MOBILE_DECISION_WITHOUT_CHANGES:
+    'Your latest changes to “{{{name}}}” are still among the waiting changes on this device. You decide about the version without them.',
   LBL_MOBILE_DECISION_UNCONFIRMED:
     'Either somebody else has decided, or the server already had your decision “{{{action}}}”.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: 'Failed to get email data from server.',

@@ -60,6 +60,8 @@ export const records = {
   LBL_MOBILE_MERGE_UNANSWERED: 'Der Server hat die letzte Anfrage nach diesem Dokument nicht beantwortet.',
   LBL_MOBILE_MAY_EXIST:
     'Der Server hat es vielleicht trotzdem getan. Sehen Sie unter „{{{place}}}“ nach, bevor Sie es noch einmal versuchen.',
+  LBL_MOBILE_DECISION_WITHOUT_CHANGES:
+    'Ihre neuesten Änderungen an „{{{name}}}“ sind noch bei den wartenden Änderungen auf diesem Gerät. Sie entscheiden über die Fassung ohne diese Änderungen.',
   LBL_MOBILE_DECISION_UNCONFIRMED:
     'Entweder hat jemand anderes entschieden, oder der Server hatte Ihre Entscheidung „{{{action}}}“ bereits.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: texts(

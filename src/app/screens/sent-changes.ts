@@ -39,7 +39,8 @@ export function followSentChanges(): (tx: LogRow, dependents: string[]) => void 
     const modules = isForSeries(tx) ? [module, ...dependents] : dependents;
     // The server completes a new record, for example with its number and the organiser of a meeting.
     const items = action === SyncActions.CREATE ? [{ module, modelId: id }] : [];
-    const detail = { modules, items, relatedTo: new Model({ id }) };
+    // Processes show records as the server has them.
+    const detail = { modules: [...modules, 'zulo_Inbox'], items, relatedTo: new Model({ id }) };
     layoutManager.invalidateLayouts({ list: { modules }, detail });
     for (const layout of listOpen()) if (lacksTotal(layout.model)) layout.needLoadParams = true;
     if (listOutdated().length) load();

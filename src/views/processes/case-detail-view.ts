@@ -121,13 +121,15 @@ export class CaseDetailView extends ContainerView {
     } catch (error) {
       // Keep visible content unless somebody else has taken over, and ignore the error if the user has left.
       const isLost = error instanceof HttpError && (!this.#case || app.error.isAccessError(error));
-      if (isLost && !this.disposed) leave();
+      if (isLost && !this.disposed && !this.#isRunning) leave();
       return undefined;
     }
     const processCase = readCase(this.model.get('case'));
     const { status, module } = processCase;
     const canSeeRecord = app.metadata.getModule(module) && app.acl.hasAccess('view', module);
     if (status === 'FORM' && canSeeRecord) return processCase;
+    // The user has just decided, and leaves the screen as soon as the server has answered.
+    if (this.#isRunning) return undefined;
     if (status === 'FORM') app.error.handleRenderError({ module, name: INBOX }, 'view_render_denied');
     else tellOfStatus(status, { inboxId: modelId, flowId: String(flowId) });
     leave();
@@ -218,7 +220,7 @@ export class CaseDetailView extends ContainerView {
     if (action.name !== 'Claim' && !(await this.#isRecordComplete(processCase))) {
       return (await askToEdit(processCase, action)) ? () => this.openEditScreen() : undefined;
     }
-    if (!(await confirmAction(action))) return undefined;
+    if (!(await confirmAction(processCase, action))) return undefined;
     try {
       await runAction(processCase, action);
     } catch (error) {

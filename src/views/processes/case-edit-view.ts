@@ -102,7 +102,7 @@ export class CaseEditView extends ContainerView {
   async #run(action: ProcessAction): Promise<void> {
     const processCase = this.#case;
     const form = getEditForm(this.viewRefs.edit);
-    if (!processCase || !form?.model || !(await confirmAction(action))) return;
+    if (!processCase || !form?.model || !(await confirmAction(processCase, action))) return;
     form.skipNavigationAfterSave = true;
     form.model.syncLabels = { finished: { update: getSuccessText(action) } };
     let isOpen = true;

@@ -12,6 +12,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { findUnsentRecord } from '../../offline/check-sent';
 import { isUnclear } from '../../offline/requests/failures';
 
 /** The module of all tasks that processes have for the user. */
@@ -150,9 +151,19 @@ type CasePlace = Pick<ProcessCase, 'inboxId' | 'flowId'>;
 
 const getPlace = ({ inboxId, flowId }: CasePlace) => [app.user.get('id'), `${inboxId} ${flowId}`] as const;
 
-/** Asks the user to confirm an action. */
-export async function confirmAction({ confirm, label }: ProcessAction): Promise<boolean> {
-  return hasConnection() && app.dialogs.showConfirm(app.lang.get(confirm, INBOX), { action: label });
+/**
+ * Asks the user to confirm an action. The decision is about the server's version of the record, while the other screens show it
+ * with changes that wait on the phone, or that the server has refused.
+ */
+export async function confirmAction(
+  { module, recordId: id }: ProcessCase,
+  { name: action, confirm, label }: ProcessAction,
+): Promise<boolean> {
+  if (!hasConnection()) return false;
+  const name = action === 'Claim' ? undefined : await findUnsentRecord({ module, id });
+  const warning = name && app.lang.get('LBL_MOBILE_DECISION_WITHOUT_CHANGES', undefined, { name });
+  const text = compact([warning, app.lang.get(confirm, INBOX)]).join('\n\n');
+  return app.dialogs.showConfirm(text, { action: label });
 }
 
 /**

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { RelateField } from '../../fields/relate/relate-field';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Bean } from '../../framework/records/bean';
+import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import type { PanelData } from '../../ui/overlays/popup-action-panel-view';
@@ -57,6 +58,12 @@ async function approveInForm(record: object): Promise<void> {
   press('Approve');
   await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
   await network.answer('/caseRecord/', record);
+}
+
+/** The server has got a change of the contact that was waiting on the phone. */
+function noteSent(): void {
+  const tx = { _tx_action: 'update', _tx_bean_module: 'Contacts', _tx_bean_id: 'c1', _tx_updated_fields: {} };
+  app.events.trigger('offline:tx:success', { tx: tx as unknown as LogRow });
 }
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
@@ -350,6 +357,44 @@ test("asks before a decision replaces a colleague's text", async () => {
   expect(network.log.join()).not.toContain('engine_route');
   await approveInForm(theirs);
   expect(JSON.parse(String((await network.next('engine_route')).body)).description).toBe('Bakes');
+});
+
+test('says that the server decides about the record without the changes that wait on the phone', async () => {
+  const unsent = new Set(['c1']);
+  const log = { findUnsent: async () => unsent, list: async () => [] };
+  const storage = { log, records: { read: async () => ({ ...CONTACT, first_name: 'Rui' }) } };
+  Object.assign(app, { offline: { storage } });
+  onTestFinished(() => void Object.assign(app, { offline: undefined }));
+  const ask = async () => {
+    press('Approve');
+    await expect.poll(() => showConfirm.mock.calls).toHaveLength(1);
+    return showConfirm.mock.calls.pop()?.[0];
+  };
+  showConfirm.mockResolvedValueOnce(false).mockResolvedValueOnce(false);
+  await open({ required: [] });
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  expect(await ask()).toMatch(/changes to “.*Rui Duarte.*” .* without them.\n\nAre you sure/);
+  unsent.clear();
+  noteSent();
+  await network.answer('zulo_Inbox/case/i1/f1', { case: { ...CASE, required: [] } });
+  await network.answer('caseRecord/Contacts/c1', { ...CONTACT, first_name: 'Rui' });
+  await expect.element(page.getByText('Rui Duarte')).toBeVisible();
+  expect(await ask()).toMatch(/^Are you sure/);
+});
+
+test('the user's own decision does not count as somebody else's if the process loads again before the answer', async () => {
+  await open({ required: [] });
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  press('Approve');
+  const decision = await network.next('engine_route');
+  noteSent();
+  const flow = { ...CASE.flow, cas_flow_status: 'CLOSED' };
+  await network.answer('zulo_Inbox/case/i1/f1', { case: { ...CASE, flow } });
+  await nextTurn();
+  expect(getRoute()).toBe('#zulo_Inbox/i1/f1');
+  expect(find('#alerts')?.textContent).not.toContain('is closed');
+  await decision.answer({});
+  await expect.poll(getRoute).toBe('#Contacts');
 });
 
 test.each([
