@@ -382,7 +382,7 @@ test('says that the server decides about the record without the changes that wai
   expect(await ask()).toMatch(/^Are you sure/);
 });
 
-test('the user's own decision does not count as somebody else's if the process loads again before the answer', async () => {
+test('a decision is not taken for that of a colleague if the process loads again before the server has answered', async () => {
   await open({ required: [] });
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   press('Approve');
