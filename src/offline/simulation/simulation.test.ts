@@ -110,6 +110,23 @@ const FILES: Step['do'][] = [
   ] as const),
 ];
 
+/** Meetings and series are created, moved and deleted, and get guests, while answers get lost. */
+const MEETINGS: Step['do'][] = [
+  ...([
+    'meet',
+    'meet',
+    'invite',
+    'invite',
+    'invite',
+    'postpone',
+    'postpone',
+    'edit',
+    'delete',
+    'undo',
+  ] as const),
+  ...(['undo', 'network', 'network', 'fault', 'lose', 'lose', 'death', 'tick', 'full', 'again'] as const),
+];
+
 /** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
   { do: 'create', a: 0, b: 2 },
@@ -402,6 +419,7 @@ test.each([
   ['what the phone does not know is not taken for empty', LISTED],
   ['a record is there whatever link has led to it, and goes to its last owner', LINKS],
   ['a note has its last file, and an emptied field stays empty', FILES],
+  ['a series has each event once, with its guests', MEETINGS],
   ['what may have arrived is neither repeated nor undone unseen', LOSSES],
 ])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(

@@ -13,6 +13,7 @@ import {
   uniq,
 } from 'lodash-es';
 import { expect, vi } from 'vitest';
+import type { StoredRecord } from '../../../server/crm/record-store';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -59,6 +60,7 @@ const FIELDS: Record<string, string[]> = {
   Quotes: ['name', 'description'],
   ProductBundles: ['name'],
   Products: ['name'],
+  Meetings: ['name', 'description'],
 };
 
 /** Links through which records are created. */
@@ -98,6 +100,8 @@ const CLOSED = ['Closed Won', 'Closed Lost'];
 const STAGES = ['Prospecting', 'Proposal', ...CLOSED];
 
 const HOUR = 3600;
+
+const SERIES = { repeat_type: 'Daily', repeat_interval: 1, repeat_count: 3 };
 
 /** A user with a phone, a colleague at a desk, and everything that can go wrong between them. */
 export class History {
@@ -423,7 +427,18 @@ export class History {
     // If the server has refused the new record, it doesn't need to know about the deletion.
     if (line?.startsWith('DELETE') && ids.length === 1 && !this.#exists(ids[0])) return true;
     const isInLog = log.some((row) => ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id)));
-    return isInLog || this.server.done.some((request) => `${request.method} ${request.path}` === line);
+    // The creation of a series has its first guests.
+    const isLinked = line?.startsWith('POST Meetings') && this.#isLinked(ids);
+    return (
+      isInLog || isLinked || this.server.done.some((request) => `${request.method} ${request.path}` === line)
+    );
+  }
+
+  #isLinked([id = '', guest = '']: string[]): boolean {
+    const { records, relations, schema } = this.server.crm;
+    const meeting = records.find('Meetings', id);
+    const link = schema.link('Meetings', 'contacts');
+    return meeting !== undefined && some(relations.related(meeting, link), { id: guest });
   }
 
   /** A refused new record is corrected before it is sent again, so later values replace earlier ones. */
@@ -619,6 +634,7 @@ export class History {
     if (!this.#other) this.#checkOrder();
     await this.#checkStars();
     await this.#checkChosen();
+    await this.#checkSeries();
     await this.#checkDevice();
     await this.#checkDeals();
     await this.#checkDownload();
@@ -695,7 +711,9 @@ export class History {
   #checkServer(): void {
     const { crm } = this.server;
     for (const module of KEPT) {
-      const all = [...crm.records.withDeleted(module)];
+      // The other events of a series have its name, too.
+      const isOther = ({ id, repeat_type }: StoredRecord) => repeat_type && !id.startsWith('new-');
+      const all = [...crm.records.withDeleted(module)].filter((record) => !isOther(record));
       const names = all.map((record) => String(record[nameOf(module)]));
       expect(names, 'records that are there twice').toEqual(uniq(names));
     }
@@ -733,6 +751,21 @@ export class History {
     for (const { module, id } of given) {
       const record = this.server.crm.records.find(module, id);
       if (record) expect(record, `what was chosen for ${id}`).toMatchObject(this.chosen.get(id) ?? {});
+    }
+  }
+
+  /** Each series has all of its events once. Somebody who was invited later may only come to the first. */
+  async #checkSeries(): Promise<void> {
+    const log = JSON.stringify([await this.phone.readLog(), await this.readOther()]);
+    const { records, relations, schema } = this.server.crm;
+    const listGuests = (event: StoredRecord) =>
+      map(relations.related(event, schema.link('Meetings', 'contacts')), 'id').sort();
+    for (const { id } of this.of('Meetings')) {
+      const first = records.find('Meetings', id);
+      if (!first?.repeat_type || log.includes(`"${id}"`)) continue;
+      const others = [...records.all('Meetings')].filter(({ repeat_parent_id }) => repeat_parent_id === id);
+      const [guests] = others.map(listGuests);
+      expect(others.map(listGuests), `the later guests of ${id}`).toEqual([guests, guests]);
     }
   }
 
@@ -857,6 +890,47 @@ const steps = {
         history.choose(id, { assigned_user_id });
       },
     );
+  },
+
+  /** Creates a meeting, or a series of three. */
+  async meet(history: History, a: number): Promise<void> {
+    const id = history.createId();
+    const name = history.write();
+    const times = { date_start: '2026-03-10T10:00:00Z', date_end: '2026-03-10T11:00:00Z' };
+    const values = { id, name, ...times, ...(a % 3 && SERIES) };
+    history.records.push({ module: 'Meetings', id });
+    await history.ask(
+      (callbacks) => app.api.records('create', 'Meetings', values, {}, callbacks),
+      () => history.writes.push({ ids: [id], field: 'name', text: name }),
+    );
+  },
+
+  /** Moves a meeting to another day, with all events of its series. */
+  async postpone(history: History, a: number, b: number): Promise<void> {
+    const meeting = history.pick(history.of('Meetings'), a);
+    const seen = meeting && (await history.openForm(meeting));
+    if (!seen) return;
+    const { module, id } = meeting;
+    const day = `2026-03-${11 + b}`;
+    const times = { date_start: `${day}T10:00:00Z`, date_end: `${day}T11:00:00Z` };
+    history.forget(id, Object.keys(times));
+    const query = seen.repeat_type ? { all_recurrences: true } : {};
+    const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') } };
+    const isWaitingThere = some(await history.readOther(), { _tx_bean_id: id });
+    await history.ask(
+      (callbacks) => app.api.records('update', module, { id, ...times }, query, callbacks, options),
+      () => {
+        if (!isWaitingThere) history.choose(id, times);
+      },
+    );
+  },
+
+  /** Invites a contact to a meeting, or no longer does. */
+  async invite(history: History, a: number, b: number): Promise<void> {
+    const [meeting, guest] = [history.of('Meetings'), history.of('Contacts')].map((some) =>
+      history.pick(some, a),
+    );
+    await changeLink(history, [meeting, guest], b % 3 ? 'create' : 'delete');
   },
 
   /** Creates a deal together with its line items. */
@@ -1134,11 +1208,11 @@ const steps = {
   },
 
   async link(history: History, a: number, b: number): Promise<void> {
-    await changeLink(history, a, b, 'create');
+    await changeLink(history, pickPair(history, a, b), 'create');
   },
 
   async unlink(history: History, a: number, b: number): Promise<void> {
-    await changeLink(history, a, b, 'delete');
+    await changeLink(history, pickPair(history, a, b), 'delete');
   },
 
   async favorite(history: History, a: number, b: number): Promise<void> {
@@ -1477,15 +1551,13 @@ function pickPair(history: History, a: number, b: number): (KnownRecord | undefi
 
 async function changeLink(
   history: History,
-  a: number,
-  b: number,
+  [owner, contact]: (KnownRecord | undefined)[],
   method: 'create' | 'delete',
 ): Promise<void> {
-  const [account, contact] = pickPair(history, a, b);
-  if (!account || !contact || !(await history.open(account)) || !(await history.open(contact))) return;
-  const path = { id: account.id, link: 'contacts' };
+  if (!owner || !contact || !(await history.open(owner)) || !(await history.open(contact))) return;
+  const path = { id: owner.id, link: 'contacts' };
   const list = await history.ask((callbacks) =>
-    app.api.relationships('read', 'Accounts', path, {}, callbacks),
+    app.api.relationships('read', owner.module, path, {}, callbacks),
   );
   const records: Attributes[] = (list?.records as Attributes[]) ?? [];
   const isLinked = records.some(({ id }) => id === contact.id);
@@ -1493,11 +1565,11 @@ async function changeLink(
   const target = { ...path, relatedId: contact.id, related: {} };
   const verb = method === 'create' ? 'POST' : 'DELETE';
   await history.ask(
-    (callbacks) => app.api.relationships(method, 'Accounts', target, {}, callbacks),
+    (callbacks) => app.api.relationships(method, owner.module, target, {}, callbacks),
     () => {
-      const ids = [account.id, contact.id];
+      const ids = [owner.id, contact.id];
       for (const write of history.writes) if (isEqual(write.ids, ids)) write.isUndone = true;
-      history.writes.push({ ids, line: `${verb} Accounts/${account.id}/link/contacts/${contact.id}` });
+      history.writes.push({ ids, line: `${verb} ${owner.module}/${owner.id}/link/contacts/${contact.id}` });
     },
   );
 }
