@@ -2,6 +2,7 @@ import { logError, logProd } from '../app/logger';
 import type { HttpError } from '../framework/api/http-error';
 import type { ExternalLoginHandler } from '../framework/api/request-sender';
 import { app } from '../framework/app';
+import { exclusive } from '../framework/utils/exclusive';
 import { isServerAddress } from '../framework/utils/urls';
 import { isSameSignIn, type LoginConfig } from './login-config';
 import { LoginConfigs } from './login-configs';
@@ -136,12 +137,22 @@ export class LoginManager {
 
   /** Handles a 401 response that names a page for the sign-in. */
   handleExternalLoginManager: ExternalLoginHandler = ({ params }, error, report) => {
-    const isPageWanted = this.#isPageWanted || app.api.isAuthenticated();
     if (this.#answer) Object.assign(this.#answer, { error, hasLoginPage: true });
-    else if (isPageWanted && isServerAddress(params.url)) this.handleExternalLogin(error);
-    // A late response must not open the sign-in page after a sign-out, or that of another server.
-    else report();
+    else if (this.#isPageWanted && isServerAddress(params.url)) this.handleExternalLogin(error);
+    else {
+      // A late response must not open the sign-in page after a sign-out, or that of another server.
+      const isSessionOver = app.api.isAuthenticated() && isServerAddress(params.url);
+      report();
+      if (isSessionOver) this.#signInAgain(error);
+    }
   };
+
+  /** First closes the screens, as at every end of a session: somebody else may sign in on the page. */
+  readonly #signInAgain = exclusive(async (refusal: HttpError) => {
+    app.error.handleInvalidGrantError(refusal);
+    await app.interruptions.untilAdmitted();
+    await this.handleExternalLogin(refusal);
+  });
 
   /** Opens the sign-in page that the server has named in its response. */
   async handleExternalLogin({ payload }: HttpError): Promise<void> {

@@ -187,6 +187,26 @@ describe("the server's own page", () => {
     await expect.poll(() => browse).toHaveBeenCalledOnce();
   });
 
+  test('opens over the login screen when the session ends, so that nobody else finds an open form', async () => {
+    const screens: string[] = [];
+    const handleInvalidGrantError = () => {
+      screens.push('login');
+      app.api.pauseSession();
+    };
+    Object.assign(app, { error: { handleInvalidGrantError } });
+    browse.mockImplementation(async () => void screens.push('page'));
+    app.api.setExternalLogin(true);
+    for (const token of ['a1', 'a2']) {
+      screens.length = 0;
+      app.api.takeTokens({ access_token: token });
+      const onRefused = vi.fn();
+      app.api.call('create', app.api.buildURL('Notes'), {}, { error: onRefused });
+      await network.answer('/Notes', { error: 'need_login', url: PAGE, platform: 'mobile' }, 401);
+      expect(onRefused).toHaveBeenCalledOnce();
+      await expect.poll(() => screens).toEqual(['login', 'page']);
+    }
+  });
+
   test('never opens an address that runs a script', async () => {
     await signInOnPage('javascript:alert(1)');
     expect(browse).not.toHaveBeenCalled();
