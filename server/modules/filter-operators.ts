@@ -56,7 +56,12 @@ const number = table(
 );
 const choice = table('$in', '$not_in', '$empty', '$not_empty');
 const dateRanges = (Object.keys(operatorTexts) as Operator[]).filter((operator) => /^[a-z]/.test(operator));
-const date = table('$equals', '$lt', '$gt', '$dateBetween', ...dateRanges, '$empty', '$not_empty');
+/** What is less or more for a number is before or after for a date. */
+const date = {
+  ...table('$equals', '$lt', '$gt', '$dateBetween', ...dateRanges, '$empty', '$not_empty'),
+  $lt: 'LBL_OPERATOR_BEFORE',
+  $gt: 'LBL_OPERATOR_AFTER',
+};
 
 /** The operators that the filter editor offers for each type of field. */
 export const filterOperators: FilterOperators = {
@@ -85,6 +90,10 @@ export const filterOperators: FilterOperators = {
   'maps-distance': table('$in_radius_from_zip'),
 };
 
-export const operatorLabels: Record<string, Texts> = Object.fromEntries(
-  Object.entries(operatorTexts).map(([operator, label]) => [labelKey(operator), label]),
-);
+export const operatorLabels: Record<string, Texts> = {
+  LBL_OPERATOR_BEFORE: texts('is before', 'ist vor'),
+  LBL_OPERATOR_AFTER: texts('is after', 'ist nach'),
+  ...Object.fromEntries(
+    Object.entries(operatorTexts).map(([operator, label]) => [labelKey(operator), label]),
+  ),
+};
