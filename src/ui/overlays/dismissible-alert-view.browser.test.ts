@@ -25,6 +25,17 @@ test.each<[AlertOptions, boolean]>([
   expect(app.alert.get('sync') !== undefined).toBe(isStaying);
 });
 
+test('an alert that is closed with the keyboard gives the focus back', () => {
+  document.body.insertAdjacentHTML('afterbegin', '<input />');
+  const input = document.querySelector('input');
+  input?.focus();
+  const alert = app.alert.show('sync', { messages: 'Sync', level: 'error' });
+  const [button] = alert?.$('.alert__close').get() ?? [];
+  button?.focus();
+  button?.click();
+  expect(document.activeElement).toBe(input);
+});
+
 test('an alert shows its text without markup, and nothing when its template is missing', () => {
   const alert = app.alert.show('sync', { messages: ['<b>Sync</b>', 'failed'], level: 'error' });
   expect(alert?.$('p').get(0)?.textContent).toBe('<b>Sync</b>');

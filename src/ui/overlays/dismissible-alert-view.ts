@@ -24,6 +24,8 @@ const ICONS: Record<AlertLevel, string> = {
 /** An alert that the user closes with a tap. */
 export class DismissibleAlertView extends AlertView {
   declare options: DismissibleAlertOptions;
+  /** What had the focus before the alert. */
+  #former: unknown;
 
   override initialize(options: DismissibleAlertOptions): void {
     options.closeable ??= options.level !== 'info';
@@ -32,7 +34,11 @@ export class DismissibleAlertView extends AlertView {
 
   override events(own: DomEvents = {}): DomEvents {
     const target = this.options.isForCopying ? 'click .alert__close' : 'click';
-    return super.events({ [target]: this.onClick, ...own });
+    return super.events({ [target]: this.onClick, focusin: this.#noteFormer, ...own });
+  }
+
+  #noteFormer({ relatedTarget }: JQuery.FocusInEvent): void {
+    if (!(relatedTarget instanceof Node && this.el.contains(relatedTarget))) this.#former = relatedTarget;
   }
 
   protected override _render(): void {
@@ -43,7 +49,9 @@ export class DismissibleAlertView extends AlertView {
   onClick(): void {
     const { closeable, onClosed } = this.options;
     if (!closeable) return;
+    const hadFocus = this.el.contains(document.activeElement);
     app.alert.dismiss(this.key);
+    if (hadFocus && this.#former instanceof HTMLElement) this.#former.focus();
     onClosed?.();
   }
 }

@@ -22,6 +22,7 @@ beforeEach(() => {
   document.querySelector('#content')?.append(box.el);
   box.render();
   box.on({ 'search:text': onText.mockReset(), 'search:toggle': onToggle.mockReset() });
+  getOpener()?.focus();
   box.showSearch();
 });
 afterEach(() => box.dispose());
@@ -30,6 +31,7 @@ afterEach(() => box.dispose());
 const type = (text: string) => document.execCommand('insertText', false, text);
 const waitForSearch = () => new Promise((resolve) => setTimeout(resolve, DELAY * 2));
 const getTexts = () => onText.mock.calls.flat();
+const getOpener = () => document.querySelector<HTMLElement>('body > button');
 const isFocused = () => document.activeElement === box.$('input').get(0);
 
 test('reports typed text once, and never the same text twice in a row', async () => {
@@ -54,20 +56,20 @@ test('shows all records when the text is cleared and stays open; Enter shows the
   await expect.poll(getTexts).toEqual(['H', '', 'Q']);
 });
 
-test('closes the box and ends the search on Cancel', async () => {
+test('closes the box, ends the search and gives the focus back on Cancel', async () => {
   type('Har');
   await expect.poll(getTexts).toEqual(['Har']);
   await userEvent.click(box.$('.search__cancel-btn').get(0) ?? box.el);
   expect(onToggle.mock.calls).toEqual([[true], [false]]);
   await expect.poll(getTexts).toEqual(['Har', '']);
-  expect(isFocused()).toBe(false);
+  expect(document.activeElement).toBe(getOpener());
 });
 
 test('hides the keyboard on a touch outside the box', () => {
   expect(document.body.className).toBe('body--search-onfocus');
   box.el.dispatchEvent(new Event('touchstart', { bubbles: true }));
   expect(isFocused()).toBe(true);
-  document.querySelector('body > button')?.dispatchEvent(new Event('touchstart', { bubbles: true }));
+  getOpener()?.dispatchEvent(new Event('touchstart', { bubbles: true }));
   expect([isFocused(), document.body.className]).toEqual([false, '']);
 });
 

@@ -32,6 +32,8 @@ export class SearchBoxView extends StaticView {
   _searchText = '';
   #timer = 0;
   #isFocused = false;
+  /** The button that has opened the field. */
+  #opener: Element | null = null;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -58,6 +60,7 @@ export class SearchBoxView extends StaticView {
   // Opening and closing
 
   showSearch(options: ToggleSearchOptions = {}): void {
+    this.#opener = document.activeElement;
     this.#toggle(true, options);
     this.hideProgress();
     this.focusSearchBox();
@@ -156,6 +159,7 @@ export class SearchBoxView extends StaticView {
     this.$('.search-query').val('');
     this.#searchSoon();
     this.hideSearch();
+    if (this.#opener instanceof HTMLElement) this.#opener.focus();
   }
 
   showProgress(): void {
