@@ -400,6 +400,15 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'network', a: 0, b: 0 },
     { do: 'undo', a: 0, b: 0 },
   ],
+  'the phone cannot read a deal again at once, of which a colleague has changed a line item': [
+    { do: 'sell', a: 1, b: 2 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'theirSale', a: 0, b: 3 },
+    { do: 'sellMore', a: 0, b: 0 },
+    { do: 'fault', a: 2, b: 5 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'edit', a: 5, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },

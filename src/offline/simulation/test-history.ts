@@ -538,7 +538,11 @@ export class History {
       isWaiting(id) &&
       !some(log, { _tx_bean_id: id, _tx_error: CONFLICT }) &&
       stored.some((item) => item.id === id && Date.parse(String(item.date_modified)) < date);
+    const marks = await this.phone.readStored('_to_be_synced', 'TRUE');
     for (const { id, amount, date_modified } of deals) {
+      // The phone couldn't tell which line items the server's total included, and has yet to read the deal again.
+      const isToBeRead = some(marks, { bean_id: id });
+      if (isToBeRead && some(this.server.listVersions(String(id)), 'isByColleague')) continue;
       const [known = { items: {} }, ...later] = this.server.listVersions(String(id), String(date_modified));
       // The device may have added some of the colleague's line items already.
       if (some(later, 'isByColleague') || Object.entries(known.items).some(isUnaware)) continue;
