@@ -2,6 +2,8 @@ import { getScreenRequestTime } from '../../plugins/native-bridge';
 
 /** Maximum time in milliseconds and distance in pixels between the taps of a double tap. */
 const DOUBLE_TAP = { time: 350, distance: 20 };
+/** How long the effect of a tap can take on a busy phone, in milliseconds. */
+const PATIENCE = 5000;
 
 const CONTROL = 'a, button, input, label, select, textarea';
 const SCREEN = '.layout__def, dialog';
@@ -13,6 +15,9 @@ interface Tap {
   time: number;
   /** When the first of several quick taps came. */
   start: number;
+  /** What the user has seen there since, and from when on. */
+  shown?: Element;
+  shownAt: number;
   /** The element under the finger. */
   target?: Element;
   screen?: Element | null;
@@ -20,7 +25,8 @@ interface Tap {
 
 /**
  * Drops a tap that quickly follows another one, if the first tap has put something else under the finger, or has asked
- * the phone to. Otherwise a double tap could start a call that the user never asked for, or ask a question twice.
+ * the phone to. Otherwise a double tap could start a call that the user never asked for, or ask a question twice. On a busy
+ * phone, this includes each tap from before the user saw the effect of the first one.
  */
 export function dropStrayTaps(): void {
   let former: Tap | undefined;
@@ -46,7 +52,23 @@ export function dropStrayTaps(): void {
     if (!event.detail) return;
     const { clientX: x, clientY: y, timeStamp: time } = event;
     const target = findTarget(x, y);
-    former = { x, y, time, start: time, target, screen: target?.closest(SCREEN) };
+    const tap: Tap = {
+      x,
+      y,
+      time,
+      start: time,
+      target,
+      screen: target?.closest(SCREEN),
+      shown: target,
+      shownAt: time,
+    };
+    former = tap;
+    const look = () => {
+      if (tap !== former || performance.now() - tap.time >= PATIENCE) return;
+      if (!isShown(tap)) Object.assign(tap, { shown: findTarget(x, y), shownAt: performance.now() });
+      requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
   };
   const onPointerDown = ({ pointerType }: PointerEvent) => {
     pressedWith = pointerType;
@@ -59,7 +81,19 @@ export function dropStrayTaps(): void {
 
 function isNear(former: Tap, tap: Pick<Tap, 'x' | 'y' | 'time'>): boolean {
   const distance = Math.hypot(tap.x - former.x, tap.y - former.y);
-  return tap.time - former.time < DOUBLE_TAP.time && distance < DOUBLE_TAP.distance;
+  return distance < DOUBLE_TAP.distance && isEarly(former, tap.time);
+}
+
+/** Whether a tap is part of a double tap, or was made before the user saw what is there now. */
+function isEarly(former: Tap, time: number): boolean {
+  const pause = time - former.time;
+  return pause < DOUBLE_TAP.time || (pause < PATIENCE && (time < former.shownAt || !isShown(former)));
+}
+
+/** Whether the user has already seen what is at the place of the tap now. */
+function isShown({ x, y, shown }: Tap): boolean {
+  const present = findTarget(x, y);
+  return present === shown || Boolean(present && shown?.isEqualNode(present));
 }
 
 function findTarget(x: number, y: number): Element | undefined {

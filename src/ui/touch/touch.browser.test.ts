@@ -204,8 +204,9 @@ beforeEach(() => {
   startTime += 10_000;
 });
 
-/** Taps a point of the page, and returns whether the element there received the click. */
-function tap(time: number, options?: PointerEventInit): boolean {
+/** Taps a point of the page, and returns whether the element there received the click. A busy page draws nothing before. */
+function tap(time: number, options?: PointerEventInit, isBusy = false): boolean {
+  if (!isBusy) vi.advanceTimersToNextFrame();
   const init = {
     bubbles: true,
     cancelable: true,
@@ -249,6 +250,18 @@ test.each<
   tap(0);
   show(place(after));
   expect(tap(wait, options)).toBe(taken);
+});
+
+test('a tap from before the effect of the former one was seen is dropped, however late a busy page hears of it', () => {
+  show(place(ROW));
+  tap(0);
+  show(place('<p>Loading</p>'));
+  vi.advanceTimersToNextFrame();
+  show(place(CALL));
+  expect(tap(600, {}, true)).toBe(false);
+  vi.spyOn(performance, 'now').mockReturnValue(startTime + 1500);
+  expect([1200, 1600].map((time) => tap(time))).toEqual([false, true]);
+  vi.mocked(performance.now).mockRestore();
 });
 
 test('quick taps work as long as the same control is under the finger', () => {
