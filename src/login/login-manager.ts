@@ -2,7 +2,6 @@ import { logError, logProd } from '../app/logger';
 import type { HttpError } from '../framework/api/http-error';
 import type { ExternalLoginHandler } from '../framework/api/request-sender';
 import { app } from '../framework/app';
-import { exclusive } from '../framework/utils/exclusive';
 import { isServerAddress } from '../framework/utils/urls';
 import { isSameSignIn, type LoginConfig } from './login-config';
 import { LoginConfigs } from './login-configs';
@@ -148,11 +147,11 @@ export class LoginManager {
   };
 
   /** First closes the screens, as at every end of a session: somebody else may sign in on the page. */
-  readonly #signInAgain = exclusive(async (refusal: HttpError) => {
+  #signInAgain(refusal: HttpError): void {
     app.error.handleInvalidGrantError(refusal);
-    await app.interruptions.untilAdmitted();
-    await this.handleExternalLogin(refusal);
-  });
+    // The login screen may have to wait for a save. If the user signs out until then, the page doesn't open any more.
+    app.interruptions.admit(() => this.handleExternalLogin(refusal));
+  }
 
   /** Opens the sign-in page that the server has named in its response. */
   async handleExternalLogin({ payload }: HttpError): Promise<void> {
