@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -64,6 +65,20 @@ test('the totals are updated after each entry, and an emptied discount or delive
   expect(getTotal()).toContain('500.00');
   enter('quantity', '2');
   expect(getTotal()).toContain('400.00');
+});
+
+test('a small phone shows a large quantity and a high price whole', async () => {
+  await page.viewport(360, 740);
+  await open();
+  await document.fonts.ready;
+  enter('quantity', '1500');
+  enter('discount_price', '149000');
+  const inputs = ['quantity', 'discount_price'].map((name) => getInput(name));
+  const isCut = inputs.map((input) => Number(input?.scrollWidth) > Number(input?.clientWidth));
+  expect([isCut, inputs.map((input) => input?.value)]).toEqual([
+    [false, false],
+    ['1500.00', '149000.00'],
+  ]);
 });
 
 test('without a tax rate there is no tax', async () => {
