@@ -3,7 +3,7 @@ import { getScreenRequestTime } from '../../plugins/native-bridge';
 /** Maximum time in milliseconds and distance in pixels between the taps of a double tap. */
 const DOUBLE_TAP = { time: 350, distance: 20 };
 /** How long the effect of a tap can take on a busy phone, in milliseconds. */
-const PATIENCE = 5000;
+const PATIENCE = 2000;
 
 const CONTROL = 'a, button, input, label, select, textarea';
 const SCREEN = '.layout__def, dialog';
