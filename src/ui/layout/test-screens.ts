@@ -60,6 +60,8 @@ class ContactPicker extends TestScreen {
   deselect(records: TarvoBean[]): void {
     this.#selected = difference(this.#selected, records);
   }
+
+  setBusy(): void {}
 }
 
 export class TestHeader extends StaticView {
