@@ -203,9 +203,13 @@ test.each<[rule: Attributes, former: string, start: string, timezone: string]>([
   },
 );
 
-test('a rule names the same days after single events have moved', () => {
-  const rule = { repeat_type: 'Weekly', repeat_dow: '1', date_start: '2027-01-12T12:00' };
-  expect(nameEventDays(rule, ['2027-01-12T12:00', '2027-01-18T12:00'])).toEqual({});
+test.each<[rule: Attributes, days: number[]]>([
+  [{ repeat_type: 'Weekly', repeat_dow: '1' }, [12, 18]],
+  [{ repeat_type: 'Daily', repeat_until: '2027-01-15' }, [11, 12, 13, 14, 16]],
+  [{ repeat_type: 'Daily', repeat_interval: 2, repeat_until: '2027-01-15' }, [11, 13, 16]],
+])('a rule with %j names the same days after a single event has moved', (rule, days) => {
+  const starts = days.map((day) => `2027-01-${day}T12:00`);
+  expect(nameEventDays({ ...rule, date_start: starts[0] }, starts)).toEqual({});
 });
 
 test('a rule is the same again when its series moves back, unless the user has chosen another one', () => {

@@ -85,12 +85,15 @@ export function nameEventDays(record: Attributes, starts: unknown[]): Attributes
   return Object.fromEntries(named.map(([name, value]) => [name, toStoredValue(name, value)]));
 }
 
-/** Counts the days that a rule names. It names one too many if a daily series would go on after the last one. */
+/** Counts the days that a rule names. A daily rule only says which one is the last. */
 function countDays(rule: Attributes, days: Date[]): number {
   const { repeat_type: type, repeat_interval: interval } = rule;
-  const next = Math.max(...days.map(Number)) + Number(interval || 1) * DAY;
-  const goesOn = type === RepeatType.DAILY && isDayOf(rule, new Date(next));
-  return days.filter((day) => isDayOf(rule, day)).length - Number(goesOn);
+  if (type !== RepeatType.DAILY) return days.filter((day) => isDayOf(rule, day)).length;
+  const step = Number(interval || 1);
+  const last = Math.max(...days.map(Number));
+  // Otherwise, somebody has moved the last event alone.
+  const isInTurn = days.some((day) => Math.round((last - Number(day)) / DAY) === step);
+  return Number(isInTurn && isDayOf(rule, new Date(last)) && !isDayOf(rule, new Date(last + step * DAY)));
 }
 
 function isDayOf(rule: Attributes, day: Date): boolean {
