@@ -64,7 +64,7 @@ export function dropStrayTaps(): void {
     };
     former = tap;
     const look = () => {
-      if (tap !== former || performance.now() - tap.time >= PATIENCE) return;
+      if (tap !== former || performance.now() - tap.start >= PATIENCE) return;
       if (!isShown(tap)) Object.assign(tap, { shown: findTarget(x, y), shownAt: performance.now() });
       requestAnimationFrame(look);
     };
@@ -86,8 +86,9 @@ function isNear(former: Tap, tap: Pick<Tap, 'x' | 'y' | 'time'>): boolean {
 
 /** Whether a tap is part of a double tap, or was made before the user saw what is there now. */
 function isEarly(former: Tap, time: number): boolean {
-  const pause = time - former.time;
-  return pause < DOUBLE_TAP.time || (pause < PATIENCE && (time < former.shownAt || !isShown(former)));
+  if (time - former.time < DOUBLE_TAP.time) return true;
+  // Counts from the first tap: dropped ones must not prolong it, or an impatient user would never get through.
+  return time - former.start < PATIENCE && (time < former.shownAt || !isShown(former));
 }
 
 /** Whether the user has already seen what is at the place of the tap now. */

@@ -264,6 +264,16 @@ test('a tap from before the effect of the former one was seen is dropped, howeve
   vi.mocked(performance.now).mockRestore();
 });
 
+test('an impatient user gets through after a page that was busy for long', () => {
+  show(place(ROW));
+  const now = vi.spyOn(performance, 'now');
+  tap(0);
+  now.mockReturnValue(startTime + 2500);
+  show(place(CALL));
+  expect([1500, 3200, 3900].map((time) => tap(time))).toEqual([false, true, true]);
+  now.mockRestore();
+});
+
 test('quick taps work as long as the same control is under the finger', () => {
   show(screen(CALL));
   const times = [0, 100, 200].map((time) => {
