@@ -34,6 +34,8 @@ export class CardFiles {
   /** The records whose files are being sent, or about which the user is being asked. They can be on several screens. */
   static readonly #busy = new Set<string>();
   readonly #view: RecordView;
+  /** The card's record. Files still need it when the card has closed. */
+  #record?: TarvoBean;
 
   constructor(view: RecordView) {
     this.#view = view;
@@ -41,6 +43,7 @@ export class CardFiles {
 
   /** Tracks a file from the user's choice until it is stored. Blocks the screen meanwhile. */
   take({ name = '' }: ViewField, data: unknown, state: FileFieldState): void {
+    this.#record = this.#view.model;
     if (state === 'preparing') {
       beginUpload();
     } else if (state === 'prepared') {
@@ -54,8 +57,8 @@ export class CardFiles {
   }
 
   #readSeen(name: string): unknown {
-    const { model } = this.#view;
-    return model && isKnown(model, name) ? (model.get(name) ?? '') : undefined;
+    const record = this.#record;
+    return record && isKnown(record, name) ? (record.get(name) ?? '') : undefined;
   }
 
   /**
@@ -63,8 +66,7 @@ export class CardFiles {
    * discards it.
    */
   #upload(file: ChosenFile): void {
-    const { model } = this.#view;
-    const place = getPlace(model);
+    const place = getPlace(this.#record);
     CardFiles.#busy.add(place);
     const keeping = this.#keep(file);
     const forget = async () => (await keeping)?.end();
@@ -90,7 +92,7 @@ export class CardFiles {
       },
     };
     const options = { htmlJsonFormat: false, deleteIfFails: false };
-    model?.uploadFile(file.fieldName, file, callbacks, options);
+    this.#record?.uploadFile(file.fieldName, file, callbacks, options);
   }
 
   #repeat(file: ChosenFile): void {
@@ -100,10 +102,10 @@ export class CardFiles {
 
   /** Offers to send a file that was not saved before. */
   async offerKept(): Promise<void> {
-    const { model } = this.#view;
-    const place = getPlace(model);
+    this.#record = this.#view.model;
+    const place = getPlace(this.#record);
     if (!app.drafts?.has(app.user.get('id'), place)) return;
-    const kept = await findKept(model);
+    const kept = await findKept(this.#record);
     const newer = await this.#awaitQuestion(kept?.get());
     const file = kept?.get();
     // The user may have gone on to another screen. The offer returns with this one.
@@ -112,7 +114,10 @@ export class CardFiles {
     if (!(binary instanceof ArrayBuffer || binary instanceof Blob)) {
       // The phone was full.
       kept?.end();
-      showFileUploadAlert({ ...this.#describe(file, app.lang.get('ERR_OFFLINE_FILE_GONE')), id: model?.id });
+      showFileUploadAlert({
+        ...this.#describe(file, app.lang.get('ERR_OFFLINE_FILE_GONE')),
+        id: this.#record?.id,
+      });
       return;
     }
     CardFiles.#busy.add(place);
@@ -132,7 +137,7 @@ export class CardFiles {
   }
 
   async #findNewer({ fieldName, seen }: ChosenFile): Promise<unknown> {
-    const { module = '', id } = this.#view.model ?? {};
+    const { module = '', id } = this.#record ?? {};
     if (seen === undefined || !isOnline()) return undefined;
     const url = app.api.buildURL(module, 'read', { id }, { fields: fieldName });
     const reading = app.api.callAsync('read', url, undefined, { timeout: PATIENCE });
@@ -164,9 +169,9 @@ export class CardFiles {
 
   /** If the phone closes the app, it opens with the record again. */
   async #keep(file: ChosenFile): Promise<KeptData<ChosenFile> | undefined> {
-    const { module = '', model } = this.#view;
-    const address = `#${buildRoute({ module, id: model?.id })}`;
-    const kept = await findKept(model);
+    const { module = '', id } = this.#record ?? {};
+    const address = `#${buildRoute({ module, id })}`;
+    const kept = await findKept(this.#record);
     kept?.keep(file, { address, module, isNew: false });
     return kept;
   }
