@@ -69,7 +69,8 @@ export class FiltersView extends StaticView {
   #readyFilters: ReadyFilters = { filters: [] };
   #activeId?: string;
   #previousId?: string;
-  readonly #outdated = new Set<string | undefined>();
+  /** The conditions that the list couldn't use, by filter. The user may correct them on another device. */
+  readonly #outdated = new Map<string | undefined, unknown>();
   #idBeforeSearch?: string;
   #menu?: BarMenuView;
   #serverFilters?: ServerFilters;
@@ -257,7 +258,8 @@ export class FiltersView extends StaticView {
 
   /** The filter is outdated: shows all records instead. Returns false if there is no other filter. */
   giveUpFilter(): boolean {
-    this.#outdated.add(this.getActiveFilter()?.id);
+    const { id: outdatedId, filter_definition: conditions } = this.getActiveFilter() ?? {};
+    this.#outdated.set(outdatedId, conditions);
     const others = this.filters.filter(({ id }) => !this.#outdated.has(id));
     this.setActiveFilter(chooseFilter(others, []));
     return others.length > 0;
@@ -323,7 +325,9 @@ export class FiltersView extends StaticView {
   #choose(filter: SavedFilter | undefined): void {
     if (!filter) return;
     // The list can't use it, but the user can correct or delete it.
-    if (this.#outdated.has(filter.id) && this.#canEdit(filter)) {
+    const isOutdated =
+      this.#outdated.has(filter.id) && isEqual(this.#outdated.get(filter.id), filter.filter_definition);
+    if (isOutdated && this.#canEdit(filter)) {
       this.openEditor(filter);
       return;
     }
