@@ -31,6 +31,11 @@ export function checkSent(records: Subject[]): Promise<boolean> {
   );
 }
 
+/** The same for what the server makes without their customers: changes that only concern these don't matter. */
+export function checkOwnSent(records: Subject[]): Promise<boolean> {
+  return check(() => findUnsent((storage) => findOwn(storage, records)), 'LBL_MOBILE_CHANGES_WAIT');
+}
+
 /** The same for documents of which only the files matter. */
 export function checkFilesSent(ids: string[]): Promise<boolean> {
   return check(() => findUnsentDocument(ids), 'LBL_MOBILE_DOCUMENT_FILE_WAITS');

@@ -1,9 +1,15 @@
 import { logError } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
+import { ExpressionParser } from '../../expressions/index';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { checkSent } from '../../offline/check-sent';
+import { checkOwnSent, checkSent } from '../../offline/check-sent';
 import { explainLack } from '../actions/read-whole';
+
+const parser = new ExpressionParser();
+
+/** Types of fields through which a formula reads other records, such as the customer. */
+const OF_OTHERS = ['relate', 'parent', 'link'];
 
 /** Explains to the user why a step of a button failed. */
 export class ActionFailure extends Error {
@@ -41,14 +47,16 @@ export function fail(reason: string, label?: string): never {
  * Runs a request with formulas that only the server can calculate for a record. Reports errors as an `ActionFailure`.
  */
 export async function askServer<Answer>(
-  record: Pick<TarvoBean, 'module' | 'id'>,
+  record: TarvoBean,
   formulas: string[],
   request: () => Promise<Answer>,
   label?: string,
 ): Promise<Answer> {
   if (!isOnline()) fail(app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE'), label);
   // With its former values, the server could undo what the user has changed. A date such as tomorrow doesn't need any.
-  if (formulas.some((formula) => formula.includes('$'))) demandDone(await checkSent([record]));
+  const names = formulas.flatMap((formula) => parser.getFieldsFromExpression(formula));
+  const namesOthers = names.some((name) => OF_OTHERS.includes(record.getFieldDefinition(name)?.type ?? ''));
+  if (names.length) demandDone(await (namesOthers ? checkSent : checkOwnSent)([record]));
   try {
     return await request();
   } catch (error) {

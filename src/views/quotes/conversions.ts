@@ -4,7 +4,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { checkSent } from '../../offline/check-sent';
+import { checkOwnSent } from '../../offline/check-sent';
 import { canMoveToQuote } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 
@@ -41,7 +41,7 @@ export async function convertToOpportunity(quote: TarvoBean): Promise<void> {
   const { module, id } = quote;
   const isOnShow = app.controller.layoutManager.watchShown();
   // The server takes the amounts that it has.
-  if (!(await checkSent([quote]))) return;
+  if (!(await checkOwnSent([quote]))) return;
   const answer = await app.data
     .syncAsync({
       loader: { method: 'create', url: app.api.buildURL(module, 'opportunity', { id }) },
