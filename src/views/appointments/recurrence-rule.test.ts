@@ -206,6 +206,8 @@ test.each<[rule: Attributes, former: string, start: string, timezone: string]>([
 test.each<[rule: Attributes, days: number[]]>([
   [{ repeat_type: 'Weekly', repeat_dow: '1' }, [12, 18]],
   [{ repeat_type: 'Daily', repeat_until: '2027-01-15' }, [11, 12, 13, 14, 16]],
+  [{ repeat_type: 'Daily', repeat_until: '2027-01-15' }, [11, 12, 13, 14, 14]],
+  [{ repeat_type: 'Daily', repeat_until: '2027-01-15' }, [11, 12, 13, 15, 16]],
   [{ repeat_type: 'Daily', repeat_interval: 2, repeat_until: '2027-01-15' }, [11, 13, 16]],
 ])('a rule with %j names the same days after a single event has moved', (rule, days) => {
   const starts = days.map((day) => `2027-01-${day}T12:00`);

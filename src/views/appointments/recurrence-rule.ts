@@ -1,4 +1,4 @@
-import { castArray, intersection, isEqual, maxBy, omit, pick } from 'lodash-es';
+import { castArray, intersection, isEqual, maxBy, omit, pick, sortBy } from 'lodash-es';
 import {
   DAY,
   nameDays,
@@ -91,8 +91,11 @@ function countDays(rule: Attributes, days: Date[]): number {
   if (type !== RepeatType.DAILY) return days.filter((day) => isDayOf(rule, day)).length;
   const step = Number(interval || 1);
   const last = Math.max(...days.map(Number));
-  // Otherwise, somebody has moved the last event alone.
-  const isInTurn = days.some((day) => Math.round((last - Number(day)) / DAY) === step);
+  const distances = sortBy(days.map((day) => Math.round((last - Number(day)) / DAY)));
+  // Otherwise, somebody has moved single events. The first one can be further away, because only the last others are loaded.
+  const isInTurn = distances
+    .slice(0, Math.max(2, days.length - 1))
+    .every((each, index) => each === index * step);
   return Number(isInTurn && isDayOf(rule, new Date(last)) && !isDayOf(rule, new Date(last + step * DAY)));
 }
 
