@@ -1,6 +1,13 @@
+import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
+
+/** Taps a button of a process, and the same one in the question that follows. */
+async function act(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).click();
+  await page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+}
 
 journey(
   'a user takes over a process, completes its record, and the process continues',
@@ -15,14 +22,12 @@ journey(
     await page.getByRole('tab', { name: 'Self Service' }).click();
     await page.getByText('Display fridge is noisy').click();
     await getTitle(page, 'Complaints - Find somebody who helps').waitFor();
-    await tap('Claim');
-    await tap('Claim');
+    await act(page, 'Claim');
     await page.getByRole('button', { name: 'Reject' }).waitFor();
 
     await page.getByRole('heading', { name: 'Display fridge is noisy' }).click();
     await page.getByLabel('Subject').fill('Display fridge is quiet');
-    await tap('Approve');
-    await tap('Approve');
+    await act(page, 'Approve');
     await page.getByText('Process has been approved').waitFor();
     await getTitle(page, 'Processes').waitFor();
     const sally = await signInAt(app.address, 'sally');
@@ -49,8 +54,7 @@ journey(
       await app.fail({ method: 'GET', path: '*Contacts*', delay: 1000 });
       await route.abort();
     });
-    await tap('Route');
-    await tap('Route');
+    await act(page, 'Route');
     await page.getByText("Can't reach the server").waitFor();
     await tap('Cancel');
     await page.getByText('is closed').waitFor();
