@@ -9,7 +9,7 @@ const STATUS: Record<Fault, number> = { 'cut off': 0, refused: 500, 'answer lost
 export class FaultyNetwork {
   /** Every write request so far, as "POST Accounts". */
   readonly writes: string[] = [];
-  /** The content of the last one. */
+  /** The content of the last one. Those that let the server calculate for a button write nothing. */
   lastBody?: unknown;
   /** How many of them have failed. */
   failures = 0;
@@ -29,7 +29,8 @@ export class FaultyNetwork {
     const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
     let type: string | null = null;
     const fault = method === 'GET' ? undefined : this.#meet(`${method} ${url.split(/\/v\d+_\d+\/|\?/)[1]}`);
-    if (method !== 'GET' && typeof body === 'string') this.lastBody = JSON.parse(body);
+    const isWrite = method !== 'GET' && !url.includes('/actionButton/');
+    if (isWrite && typeof body === 'string') this.lastBody = JSON.parse(body);
     const fail = (status: number) => {
       response.status = status;
       onEnd(status ? 'load' : 'error');
