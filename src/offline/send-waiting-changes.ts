@@ -1,4 +1,3 @@
-import { letServerCheck } from '../app/start-up/hold-changes';
 import { app } from '../framework/app';
 import type { LogRow } from './sql/log-row';
 
@@ -15,7 +14,6 @@ export async function sendWaitingChanges(matters: (row: LogRow) => boolean): Pro
   // Without the database, nothing can be sent from it either. The storage reports its own errors.
   const readAll = () => storage.log.list().catch(() => []);
   if (!(await readAll()).some(matters)) return true;
-  letServerCheck();
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE));
   await Promise.race([push.syncNow().catch(() => {}), patience]);
   return !(await readAll()).some(matters);

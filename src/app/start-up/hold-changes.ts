@@ -12,11 +12,3 @@ export function holdChanges(): void {
 export function releaseChanges(): void {
   if (app.offlineEnabled) app.offline?.syncManager?.start();
 }
-
-/**
- * Before changes are sent that can't wait for the sync: with the hashes, the server refuses them if they are made for former
- * metadata. They stay on the device then.
- */
-export function letServerCheck(): void {
-  if (app.offline?.syncManager?.isHeld) app.tarvo.updateAuthStore();
-}

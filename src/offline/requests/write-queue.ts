@@ -88,8 +88,9 @@ export class WriteQueue {
   }
 
   async #canBeSent({ isOnlyForDevice, subject }: Write): Promise<boolean> {
-    if (isOnlyForDevice || !isOnline() || app.offline?.syncManager?.isHeld) return false;
-    return !(await this.#storage.log.isInWayOf(subject));
+    if (isOnlyForDevice || !isOnline() || (await this.#storage.log.isInWayOf(subject))) return false;
+    // The app may have learnt just now that it has to sync first.
+    return !app.offline?.syncManager?.isHeld;
   }
 
   async #isSeriesWaiting({ series }: Write): Promise<boolean> {

@@ -102,18 +102,20 @@ test('a user who signs out is only asked about changes that the server does not 
   expect(showConfirm).toHaveBeenCalledOnce();
 });
 
-test('while the app has to sync first, a user who signs out sends nothing that is made for former metadata', async () => {
+test('a user who signs out while a sync is due sends nothing that is made for former metadata', async () => {
   const server = new TestServer();
   const phone = await TestPhone.create(server);
   await phone.layers.storage.changes.create('Accounts', { id: 'a1', name: 'Bakery' });
   const showConfirm = vi.fn(async () => true);
-  // The server only refuses requests that have the hashes.
-  const updateAuthStore = () => {
-    server.fault = { in: 0, fault: { status: 412 } };
-  };
-  Object.assign(app, { dialogs: { showConfirm }, tarvo: { updateAuthStore } });
-  phone.layers.syncManager.hold();
-  await new DatabaseKeeper(phone.layers).confirmSignOut();
+  Object.assign(app, { dialogs: { showConfirm } });
+  phone.withholdHashes();
+  for (const [hash, count] of [
+    ['newer', 1],
+    [app.metadata.getHash(), 0],
+  ] as const) {
+    server.metadataHash = hash;
+    await new DatabaseKeeper(phone.layers).confirmSignOut();
+    expect(await phone.readLog()).toHaveLength(count);
+  }
   expect(showConfirm).toHaveBeenCalledOnce();
-  expect(await phone.readLog()).toHaveLength(1);
 });

@@ -1,5 +1,4 @@
 import { logError } from '../../app/logger';
-import { letServerCheck } from '../../app/start-up/hold-changes';
 import { readSetting } from '../../app/stores/general-settings';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
@@ -26,7 +25,6 @@ export class DatabaseKeeper {
 
   /** Called before the user signs out. Returns false if changes can't be sent and the user decides to stay. */
   async confirmSignOut(): Promise<boolean> {
-    letServerCheck();
     await this.send();
     const count = ((await this.#count()) ?? 0) - this.#layers.push.acceptedCount;
     if (count <= 0) return true;

@@ -5,7 +5,7 @@ import { hashOfUser } from '../../../server/crm/users';
 import type { AccessMap } from '../../framework/access/access-map';
 import { HttpLayer } from '../../framework/api/http-layer';
 import { RestClient } from '../../framework/api/rest-client';
-import { createMemoryStore, TOKEN_KEYS } from '../../framework/api/tokens';
+import { createMemoryStore, HASH_KEYS, TOKEN_KEYS } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
 import { EventHub } from '../../framework/event-hub';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
@@ -289,6 +289,11 @@ export class TestPhone {
 
   setFull(isFull: boolean): void {
     this.#database.isFull = isFull;
+  }
+
+  /** As while a sync is due: requests go without the hashes, so that the server answers them. */
+  withholdHashes(): void {
+    for (const key of HASH_KEYS) this.#tokens.cut(key);
   }
 
   #takeMetadata(): void {

@@ -57,6 +57,8 @@ export class TestServer {
   lead = 0;
   /** Requests that phones have sent so far. */
   requests = 0;
+  /** If set, the server refuses requests that are made for other metadata. */
+  metadataHash?: string;
   /** The fault that the n-th next request meets. */
   fault?: { in: number; fault: Fault; onMeet?: () => void };
   /** A proxy answers all requests about this record with a page of its own. */
@@ -128,6 +130,11 @@ export class TestServer {
           deliver(fault.page, '<h1>Welcome</h1>');
         } else {
           const sent = toApiRequest(request);
+          const { 'x-metadata-hash': hash } = sent.headers;
+          if (this.metadataHash && hash && hash !== this.metadataHash) {
+            deliver(412, '{"error":"metadata_out_of_date"}');
+            return;
+          }
           if (this.ignoresVersions) delete sent.headers['x-timestamp'];
           const { status, body } = await this.#answer(sent, phone);
           const answer = isPlainObject(body) ? omit(membersOf(body), this.missingField ?? '') : body;

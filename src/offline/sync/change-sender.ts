@@ -1,4 +1,4 @@
-import { groupBy, isEmpty, mapValues, omit, pick, union } from 'lodash-es';
+import { groupBy, isEmpty, mapValues, omit, pick, pickBy, union } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
@@ -87,7 +87,7 @@ export class ChangeSender {
     const { _tx_action: action } = row;
     const { values, record: newer, refused } = await this.#files.send(row, given);
     if (action === UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer, refused };
-    const options = withKnownDate(row, newer ?? record);
+    const options = withVersions(row, newer ?? record);
     const outcome = await this.#sendAllowed(row, values, options);
     if (!refused || outcome.kind !== 'accepted') return outcome;
     const fields = union(refused.fields, outcome.refused?.fields);
@@ -288,9 +288,12 @@ function getNewValues(row: LogRow): Attributes {
 
 /**
  * Adds the date of the version that the user changed, so that the server can detect a conflict. If the device no longer
- * has the record, there is no date: the device's own clock says nothing about versions.
+ * has the record, there is no date: the device's own clock says nothing about versions. With the hash of the metadata, the
+ * server refuses changes that are made for former ones, instead of ignoring values whose field it no longer has. Other requests
+ * go without it while a sync is due.
  */
-function withKnownDate(row: RecordRow, record?: Attributes): RequestOptions {
-  const date = record?.date_modified;
-  return row._tx_action === CREATE || !date ? {} : { headers: { 'X-TIMESTAMP': String(date) } };
+function withVersions(row: RecordRow, record?: Attributes): RequestOptions {
+  const date = row._tx_action !== CREATE && record?.date_modified;
+  const versions = { 'X-TIMESTAMP': date, 'X-Metadata-Hash': app.metadata.getHash() };
+  return { headers: mapValues(pickBy(versions), String) };
 }
