@@ -269,7 +269,7 @@ test('loads the record again if the numbers tell that it is gone', () => {
   expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'read Accounts/a1']);
 });
 
-test('reloads the numbers, and hides them without a connection', async () => {
+test('reloads the numbers, and hides them while there is no connection', async () => {
   const screen = openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');
   lastRequest().answer(toAnswers(0, 0));
@@ -279,6 +279,15 @@ test('reloads the numbers, and hides them without a connection', async () => {
   Object.assign(app.network, { type: 'none' });
   screen.loadData({ partialLoad: true });
   expect(getTexts('.related-item__link')).toEqual(['Contacts', 'Calls']);
+  Object.assign(app.network, { type: 'wifi' });
+  app.events.trigger('network:changed');
+  lastRequest().fail(0);
+  app.events.trigger('network:changed');
+  lastRequest().answer(toAnswers(2, 1));
+  expect(getTexts('.related-item__link')).toEqual(['Contacts (2)', 'Calls (1)']);
+  const count = requests.length;
+  app.events.trigger('network:changed');
+  expect(requests).toHaveLength(count);
 });
 
 test('ignores numbers that arrive after the user has left, and reloads them when the user returns', async () => {

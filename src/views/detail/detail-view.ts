@@ -1,15 +1,18 @@
 import type { EventHandler } from 'backbone';
 import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { isReturning } from '../../app/screens/layout-loading';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import { Context } from '../../framework/records/context';
+import { isWhole } from '../../framework/records/known-values';
 import type { Model } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { isOn } from '../../framework/utils/is-on';
 import { AreaPartView } from '../../ui/areas/area-part-view';
+import { ComingValues } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
@@ -198,11 +201,20 @@ export class DetailView extends ContainerView {
     this.listenToOnce(model, 'data:sync:complete', () => this.#loadRest());
   };
 
+  /** Without a connection, the device may have shown only some values. */
   #loadRest(): void {
     const { model } = this;
-    const lists = Object.keys(model?.getCollectionFields(model.attributes) ?? {});
-    const isOpen = lists.some((name) => model?.getRecords(name)?.hasMoreRecords());
-    if (isOpen && isOnline()) model?.fetch({ backgroundSync: true });
+    if (!model || !isOnline()) return;
+    const lists = Object.keys(model.getCollectionFields(model.attributes));
+    const isOpen = lists.some((name) => model.getRecords(name)?.hasMoreRecords());
+    const isPart = ComingValues.of(model).lack === 'missing' && !isWhole(model.attributes);
+    if (isOpen || isPart) model.fetch({ backgroundSync: true });
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    // The connection may have returned while the user was on another screen.
+    if (isReturning()) this.#loadRest();
   }
 
   /** Only reloads the tabs. The screen that saved the record passes on the record itself. */

@@ -3,6 +3,7 @@ import type { BulkAnswer } from '../../framework/api/bulk-queue';
 import { buildBulkRequest } from '../../framework/api/bulk-request';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoView } from '../../ui/tarvo-view';
 import { DragAndDropReorder, type ReorderableView } from '../../ui/touch/drag-and-drop-reorder';
@@ -32,6 +33,8 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   isLoaded = false;
   #request?: RequestHandle;
   #hasOpenedList = false;
+  /** The server hasn't told the numbers. They load as soon as the connection is back. */
+  #lacksNumbers = false;
   readonly #reorder = new DragAndDropReorder<RelatedEntry>({
     view: this,
     getItems: () => this.relatedList,
@@ -46,6 +49,11 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
       this.#hasOpenedList = true;
     };
     return super.events({ ...this.#reorder.events, 'click .related-item__link': noteList, ...own });
+  }
+
+  override globalEvents(): GlobalEvents {
+    const loadMissing = () => this.#lacksNumbers && isOnline() && this.loadData();
+    return { ...super.globalEvents(), 'network:changed': loadMissing };
   }
 
   override onBeforeRender(): void {
@@ -78,7 +86,8 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   override async loadData(): Promise<void> {
     this.abortActiveRequests();
     if (!app.supportedFeatures.bulkApi || !this.relatedList.length) return;
-    if (!isOnline()) {
+    this.#lacksNumbers = !isOnline();
+    if (this.#lacksNumbers) {
       this.#hideNumbers();
       return;
     }
@@ -92,7 +101,10 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
           this.#showNumbers(entries, answers);
         },
         // The entries work without numbers too.
-        error: () => this.#setLoading(false),
+        error: () => {
+          this.#lacksNumbers = true;
+          this.#setLoading(false);
+        },
       },
     );
   }
