@@ -106,9 +106,12 @@ export function startServices({ config, user }: TestOptions = {}): FakeNetwork {
   return network;
 }
 
-/** Loads the sample server's metadata. Call it again after registering more field types. */
+/**
+ * Loads the sample server's metadata. Call it again after registering more field types. The labels have a hash of their own,
+ * which must not replace that of the metadata.
+ */
 export function loadMetadata(): void {
-  app.metadata.set(structuredClone({ ...server.select([]), ...server.labels('en_us') }));
+  app.metadata.set(structuredClone({ ...server.labels('en_us'), ...server.select([]) }));
   app.data.declareModels();
   app.contextMetaManager.initializeContextMeta();
 }
