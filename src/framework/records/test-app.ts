@@ -179,7 +179,7 @@ export function setUpApp(): void {
     lang: { get: (key: string) => key },
     logger: { trace() {}, warn: vi.fn(), error: vi.fn() },
     metadata: createMetadata(),
-    navigation: { history: { getCurrentStep() {}, getCurrentUrl: () => '' } },
+    navigation: { history: { getCurrentUrl: () => '' } },
     plugins: new PluginManager(),
     supportedFeatures: { fileUpload: true },
     validation,

@@ -282,7 +282,8 @@ test('reloads the numbers, and hides them while there is no connection', async (
   Object.assign(app.network, { type: 'wifi' });
   app.events.trigger('network:changed');
   lastRequest().fail(0);
-  app.events.trigger('network:changed');
+  // The user returns from another screen.
+  screen.tabs?.currentView?.onAfterShow();
   lastRequest().answer(toAnswers(2, 1));
   expect(getTexts('.related-item__link')).toEqual(['Contacts (2)', 'Calls (1)']);
   const count = requests.length;

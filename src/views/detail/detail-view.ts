@@ -1,7 +1,6 @@
 import type { EventHandler } from 'backbone';
 import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
-import { isReturning } from '../../app/screens/layout-loading';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -213,8 +212,8 @@ export class DetailView extends ContainerView {
 
   override onAfterShow(): void {
     super.onAfterShow();
-    // The connection may have returned while the user was on another screen.
-    if (isReturning()) this.#loadRest();
+    // The connection may have returned while the user was on another screen, or on one above this.
+    this.#loadRest();
   }
 
   /** Only reloads the tabs. The screen that saved the record passes on the record itself. */

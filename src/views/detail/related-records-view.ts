@@ -52,8 +52,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   }
 
   override globalEvents(): GlobalEvents {
-    const loadMissing = () => this.#lacksNumbers && isOnline() && this.loadData();
-    return { ...super.globalEvents(), 'network:changed': loadMissing };
+    return { ...super.globalEvents(), 'network:changed': () => this.#loadMissing() };
   }
 
   override onBeforeRender(): void {
@@ -73,6 +72,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   override onAfterShow(): void {
     super.onAfterShow();
     if (this.#hasOpenedList) this.loadData();
+    else this.#loadMissing();
     this.#hasOpenedList = false;
   }
 
@@ -107,6 +107,10 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
         },
       },
     );
+  }
+
+  #loadMissing(): void {
+    if (this.#lacksNumbers && isOnline()) this.loadData();
   }
 
   get #limit(): number {

@@ -85,22 +85,21 @@ test.each<[way: keyof typeof WAYS, path: string, lacking: Parameters<typeof lose
   expect(record.getRecords('invitees')?.length ?? 0).toBe(recordsOf(invitees).length);
 });
 
-test('shows the rest of a record once the connection is back, also if the user is on another screen then', async () => {
+test.each<[where: string, leave?: () => unknown]>([
+  ['on the record'],
+  ['on another screen', () => app.controller.navigate('Accounts')],
+  ['on a screen above it', () => app.controller.loadScreen({ view: TarvoView, isDynamic: true })],
+])('shows the rest of a record if the connection returns while the user is %s', async (_where, leave) => {
   const countGaps = () => document.querySelectorAll('.field-missing').length;
-  const connect = (type: string) => {
-    Object.assign(app, { network: { type } });
-    app.events.trigger('network:changed');
-  };
-  for (const isElsewhere of [false, true]) {
-    await loseNetwork(ACCOUNT, { fields: [] });
-    app.controller.navigate(ACCOUNT);
-    await expect.poll(countGaps).toBeGreaterThan(0);
-    if (isElsewhere) app.controller.navigate('Accounts');
-    connect('wifi');
-    if (isElsewhere) app.controller.goBack();
-    await expect.poll(() => document.body.textContent).toContain('harbour-bakery.example');
-    await expect.poll(countGaps).toBe(0);
-  }
+  await loseNetwork(ACCOUNT, { fields: [] });
+  app.controller.navigate(ACCOUNT);
+  await expect.poll(countGaps).toBeGreaterThan(0);
+  leave?.();
+  Object.assign(app, { network: { type: 'wifi' } });
+  app.events.trigger('network:changed');
+  if (leave) app.controller.goBack();
+  await expect.poll(() => document.body.textContent).toContain('harbour-bakery.example');
+  await expect.poll(countGaps).toBe(0);
 });
 
 test('the user learns that the server has failed if it does not send the rest of a record', async () => {
