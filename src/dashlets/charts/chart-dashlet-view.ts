@@ -86,6 +86,11 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   /** Loads the options of the filters, before the first data of each day. */
   prepareFilters?(): Promise<void>;
 
+  /** The filters depend on something that has changed. The next load prepares them again. */
+  forgetFilters(): void {
+    this.#preparedOn = '';
+  }
+
   async fetchData(): Promise<Answer> {
     if (!this.#isInitialized) await takeAnswer((callback) => this.loadInitData(callback));
     this.#isInitialized = true;
@@ -315,7 +320,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   /** Restores the choices that the data was loaded for, and shows how old it is. */
   #applyKept(kept: KeptAnswer): void {
     // The next load starts from the user's own choices and the current period again.
-    this.#preparedOn = '';
+    this.forgetFilters();
     this.applyViewState(kept);
     const lastFetched = app.date(kept.last_fetched).fromNow();
     const messages = app.lang.get('LBL_SHOWING_CACHED_DATA', undefined, { lastFetched });

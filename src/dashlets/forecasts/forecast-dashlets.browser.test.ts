@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { LogRow } from '../../offline/sql/log-row';
 import { setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
@@ -28,6 +29,23 @@ test.each([
   await network.answer('Opportunities/o1', { date_closed: '2030-01-01', date_closed_timestamp: 1893456000 });
   if (type === 'forecast-pareto') await network.answer('Forecasts/init', {});
   await network.next(address);
+});
+
+test('shows the new period of a deal that will close later', async () => {
+  await open('forecastdetails');
+  const answerDate = (date_closed: string) => network.answer('Opportunities/o1', { date_closed });
+  await answerDate('2030-01-01');
+  await network.answer('Forecasts/enum/selectedTimePeriod', { q1: 'Q1', q2: 'Q2' });
+  await network.answer('TimePeriods/2030-01-01', { id: 'q1' });
+  await network.answer('Forecasts/q1/progressRep', { quota_amount: 500, won_amount: 100 });
+  await expect.element(page.getByText('€500.00')).toBeVisible();
+  app.events.trigger('offline:tx:success', { tx: { _tx_bean_module: 'Opportunities' } as LogRow });
+  // First the dashboard reads the deal, then the dashlet its closing date.
+  await answerDate('2030-05-01');
+  await answerDate('2030-05-01');
+  await network.answer('Forecasts/enum/selectedTimePeriod', { q1: 'Q1', q2: 'Q2' });
+  await network.answer('TimePeriods/2030-05-01', { id: 'q2' });
+  await network.next('Forecasts/q2/progressRep');
 });
 
 test("shows an error instead of loading forever when the deal can't be read", async () => {

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import type { DashletViewOptions } from '../base/dashlet-view';
 import { ForecastChartDashlet } from './forecast-chart-dashlet';
 import { compareCase, type Figures, type Progress, readFigures } from './forecast-figures';
 import { canReadCase, getShownCases } from './forecast-setup';
@@ -28,6 +29,12 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
   override template = 'forecast-details';
   rows: Row[] = [];
   cases: Case[] = [];
+
+  override initialize(options: DashletViewOptions): void {
+    super.initialize(options);
+    const { parentModel } = options;
+    if (parentModel) this.listenTo(parentModel, 'change:date_closed', this.forgetFilters);
+  }
 
   /** This dashlet shows only numbers, so it doesn't load the chart library. */
   override async loadCode(): Promise<void> {}
