@@ -272,6 +272,45 @@ test.each([
   expect(sendEmail).toHaveBeenCalledTimes(isGone ? 0 : 1);
 });
 
+test.each([
+  ['compose-email', { id: 'm1' }],
+  ['open-url', { url: 'https://search.example/' }],
+  ['create-record', { module: 'Tasks' }],
+  ['update-record', { fieldsToBeUpdated: { status: { fieldName: 'status', value: { status: 'New' } } } }],
+])(
+  'the step "%s" opens nothing for a user who has left during the step before, but with the next tap',
+  async (...row) => {
+    const [actionType, properties] = row;
+    const sendEmail = vi.fn();
+    Object.assign(app.deviceServices, { sendEmail });
+    const assign = { actionType: 'assign-record', properties: { id: 'u2', name: 'Kwame' } };
+    const actions = {
+      a: { id: 'a', orderNumber: 1, ...assign },
+      b: { id: 'b', orderNumber: 2, actionType, properties },
+    };
+    setButtons({ go: { buttonId: 'go', properties: { label: 'Go', stopOnError: true }, actions } });
+    const isOpened = () =>
+      sendEmail.mock.calls.length + openUrl.mock.calls.length > 0 || /create|edit/.test(location.hash);
+    const answerAll = async () => {
+      for (let quiet = 0; quiet < 5; quiet += 1) {
+        for (const request of network.sent.splice(0)) await request.answer({ id: 'c1', name: 'Oven' });
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      }
+    };
+    await openCase();
+    await page.getByRole('button', { name: 'Go' }).click();
+    await network.next('Cases/c1');
+    app.controller.navigate('Accounts');
+    await answerAll();
+    expect(isOpened()).toBe(false);
+    app.controller.navigate('Cases/c1');
+    await answerAll();
+    await page.getByRole('button', { name: 'Go' }).click();
+    await answerAll();
+    await expect.poll(isOpened).toBe(true);
+  },
+);
+
 test('a task created through a link is about the record with the button', async () => {
   const target = { module: 'Tasks', mustLinkRecord: true, link: 'tasks', autoCreate: true };
   const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];

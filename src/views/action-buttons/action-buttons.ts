@@ -31,6 +31,8 @@ export interface ButtonTarget {
   model: TarvoBean;
   view: TarvoView;
   run?: ButtonRun;
+  /** Whether the user is still where they have tapped the button. Steps open nothing anywhere else. */
+  isOnShow?: () => boolean;
 }
 
 export interface ActionTarget extends Required<ButtonTarget> {
@@ -76,7 +78,8 @@ const Actions: Partial<Record<string, ActionType>> = mapValues(
     type,
     handler: ({ id, properties }, target) => {
       const { run = new ButtonRun(getSeen(target)) } = target;
-      return handle(properties, { ...target, run, step: run.getStep(id) });
+      const { isOnShow = app.controller.layoutManager.watchShown() } = target;
+      return handle(properties, { ...target, run, isOnShow, step: run.getStep(id) });
     },
   }),
 );
@@ -152,7 +155,8 @@ export const actionButtons = {
       });
       return;
     }
-    await run.during(() => runSteps(button, { model, view, run }));
+    const isOnShow = app.controller.layoutManager.watchShown();
+    await run.during(() => runSteps(button, { model, view, run, isOnShow }));
   },
 };
 
@@ -175,6 +179,8 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
     try {
       await Actions[action.actionType]?.handler(action, target);
       step.isDone = !opensOnly(action);
+      // The next step continues from what this one has opened.
+      if (!step.isDone) target.isOnShow = app.controller.layoutManager.watchShown();
     } catch (error) {
       hasFailed = true;
       // If the session has ended, the login screen says so, and no step may open anything over it.

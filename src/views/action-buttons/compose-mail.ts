@@ -13,10 +13,9 @@ import { canStart } from './create-record';
 import { askForButtons, isTrue } from './formulas';
 
 /** Opens an e-mail that the server has prepared for the record. */
-export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model }) => {
+export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model, isOnShow }) => {
   demandAccess(canStart('Emails'));
   demandDone(checkConnection('action_button_compose'));
-  const isOnShow = app.controller.layoutManager.watchShown();
   demandDone(await checkSent([model]));
   const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {
     emailToData: { formulaElement: emailToFormula, validFormula: true, validationMessage: '' },

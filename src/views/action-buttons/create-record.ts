@@ -21,7 +21,7 @@ import { addRequiredDates, fillNewRecord } from '../edit/new-record';
 import { takeFromParent } from '../edit/parent-values';
 import { completeOpportunity } from '../opportunity-form/copied-opportunity';
 import type { ButtonTarget } from './action-buttons';
-import { demandAccess, demandKnown } from './action-failure';
+import { demandAccess, demandDone, demandKnown } from './action-failure';
 import type { ButtonStep } from './button-run';
 import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { convertDate, readEntries, resolveEntries } from './field-values';
@@ -51,11 +51,15 @@ export function canStart(module: string): boolean {
  */
 export async function createRecord(
   properties: ButtonAction['properties'],
-  { model, view, step = {} }: ButtonTarget & { step?: ButtonStep },
+  {
+    model,
+    view,
+    step = {},
+    isOnShow = app.controller.layoutManager.watchShown(),
+  }: ButtonTarget & { step?: ButtonStep },
 ): Promise<void> {
   const module = String(properties.module);
   demandAccess(canStart(module));
-  const isOnShow = app.controller.layoutManager.watchShown();
   const source = await readWhole(model, view.isEditView());
   const isCopy = isTrue(properties.copyFromParent);
   demandKnown(!isCopy || canBeCopied(source), FAILURE);
@@ -72,7 +76,8 @@ export async function createRecord(
   const entered = await resolveEntries(entries, { source, created, label: FAILURE });
   await enterInNew(created, entered, FAILURE);
   if (isSaved) await saveWithKeptId(created, model, step);
-  else if (isOnShow()) {
+  else {
+    demandDone(isOnShow());
     const chosen = pick(created.attributes, Object.keys({ ...taken, ...entered }));
     await openNewForm(created, source, { isOverForm: view.isEditView(), chosen });
   }

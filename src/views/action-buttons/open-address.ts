@@ -1,16 +1,17 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import type { ActionHandler } from './action-buttons';
-import { askServer } from './action-failure';
+import { askServer, demandDone } from './action-failure';
 import { askForButtons, isTrue } from './formulas';
 
 const NAME = 'buildUrlTempField';
 
 /** Opens a URL in the browser. It can contain values of the record. */
-export const openAddress: ActionHandler = async ({ calculated, url, formula }, { model }) => {
+export const openAddress: ActionHandler = async ({ calculated, url, formula }, { model, isOnShow }) => {
   const address = isTrue(calculated)
     ? await askServer(model, [String(formula)], () => evaluate(formula, model))
     : url;
+  demandDone(isOnShow());
   if (address) await app.deviceServices.openUrl(String(address));
 };
 

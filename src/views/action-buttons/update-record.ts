@@ -10,7 +10,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isUnclear } from '../../offline/requests/failures';
 import { getEditForm } from '../edit/edit-view';
 import type { ActionHandler } from './action-buttons';
-import { demandAccess, demandKnown, fail } from './action-failure';
+import { demandAccess, demandDone, demandKnown, fail } from './action-failure';
 import type { ButtonRun, ButtonStep } from './button-run';
 import { changesCurrency, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
@@ -26,13 +26,12 @@ export function canUpdate({ fieldsToBeUpdated }: ButtonAction['properties'], mod
 }
 
 /** Changes fields of a record. Saves them at once, or opens the record's form so that the user can check them first. */
-export const updateRecord: ActionHandler = async (properties, { model, view, run, step }) => {
+export const updateRecord: ActionHandler = async (properties, { model, view, run, step, isOnShow }) => {
   const { fieldsToBeUpdated, autoSave } = properties;
   const { id, module } = model;
   demandAccess(canUpdate({ fieldsToBeUpdated }, model));
   const entries = readEntries(model, fieldsToBeUpdated);
   if (!entries.length) fail(app.lang.get('ERR_MOBILE_BUTTON_OUTDATED'), FAILURE);
-  const isOnShow = app.controller.layoutManager.watchShown();
   const isSaved = isTrue(autoSave);
   if (isSaved && (await hasArrived(model, run, step))) {
     tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
@@ -49,7 +48,10 @@ export const updateRecord: ActionHandler = async (properties, { model, view, run
   if (!isSaved) {
     const url = `${module}/${id}/edit`;
     if (isInForm) getEditForm(view)?.unsaved?.enterGiven(values, run.seen);
-    else if (isOnShow()) app.controller.navigate({ url, data: { updateFields: values, seen: run.seen } });
+    else {
+      demandDone(isOnShow());
+      app.controller.navigate({ url, data: { updateFields: values, seen: run.seen } });
+    }
     return;
   }
   const fields = Object.keys(values);
