@@ -71,6 +71,31 @@ test('a product that the user has removed in the meantime changes nothing', asyn
   expect(item?.get('discount_price')).toBeUndefined();
 });
 
+test.each([
+  ['for which it was bought', 'PurchasedLineItems/i1/edit'],
+  ['that the user has entered', 'PurchasedLineItems/create'],
+])(
+  'an item keeps the price %s when the user chooses another purchase, and another',
+  async (_what, address) => {
+    const network = startScreens();
+    enterArea(purchasedItemForm);
+    app.controller.navigate(address);
+    const values = { product_template_id: 'oven', quantity: '2', discount_price: '70' };
+    if (address.endsWith('edit')) await network.answer('PurchasedLineItems/i1', { id: 'i1', ...values });
+    const findForm = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+    await expect.poll(() => findForm() !== undefined).toBe(true);
+    const { model, unsaved } = findForm() ?? {};
+    unsaved?.begin();
+    model?.set(values);
+    for (const purchase_name of ['Ovens', 'Kitchens']) {
+      model?.set({ purchase_name });
+      const isAsked = network.log.some((request) => request.includes('ProductTemplates/oven'));
+      if (isAsked) await network.answer('ProductTemplates/oven', { id: 'oven', discount_price: '90' });
+      expect(model?.attributes).toMatchObject(values);
+    }
+  },
+);
+
 test('a restored draft of a service has the dates and amounts that the form had', async () => {
   const network = startScreens();
   enterArea(purchasedItemForm);

@@ -67,8 +67,9 @@ export class PurchasedLineItemsEditView extends EditView {
     if (isShared) model?.set(getPeriod(model.attributes));
   }
 
+  /** Another purchase doesn't change what the user has entered, nor for how much a saved item was bought. */
   handlePurchaseChange(item: TarvoBean, _name?: unknown, { isDraft }: SetOptions = {}): void {
-    if (!item.inSync && !isDraft) this.#copyProduct(item);
+    if (item.isNew() && !item.inSync && !isDraft) this.#copyProduct(item, this.unsaved?.enteredFields);
   }
 
   #copyProduct(item: TarvoBean, enteredFields: string[] = []): void {
