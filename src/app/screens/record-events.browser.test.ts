@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
+import { rememberListState } from '../../views/filters/left-list-state';
 
 const related = 'Contacts/c1/link/accounts/a1';
 
@@ -22,21 +23,28 @@ test.each([
   expect(app.navigation.history.getCurrentUrl()).toBe(expected);
 });
 
-test('the list of favorites has a record that the user has just marked', async () => {
-  const network = startScreens();
-  const harbour = { id: 'a1', name: 'Harbour' };
-  const getNames = () => [...document.querySelectorAll('article')].map(({ dataset }) => dataset.id);
-  app.controller.navigate('Accounts');
-  await network.answer('/Accounts?', { records: [{ id: 'a2', name: 'Mill' }], next_offset: -1 });
-  await expect.poll(getNames).toEqual(['a2']);
-  app.controller.navigate('Accounts/a1');
-  await network.answer('Accounts/a1', harbour);
-  app.controller.layoutManager.getRecordLayout()?.model?.favorite(true);
-  await network.answer('Accounts/a1/favorite', { ...harbour, my_favorite: true });
-  app.controller.goBack();
-  await network.answer('/Accounts?', { records: [harbour], next_offset: -1 });
-  await expect.poll(getNames).toEqual(['a1']);
-});
+test.each([
+  ['a module', 'Accounts', '/Accounts?'],
+  ['all modules', 'Search', 'globalsearch'],
+])(
+  'the list of favorites in %s has a record that the user has just marked',
+  async (_where, place, request) => {
+    const network = startScreens();
+    rememberListState(`filters:${place}:`, { filter: 'favorites' });
+    const harbour = { id: 'a1', _module: 'Accounts', name: 'Harbour' };
+    const getNames = () => [...document.querySelectorAll('article')].map(({ dataset }) => dataset.id);
+    app.controller.navigate(place);
+    await network.answer(request, { records: [{ ...harbour, id: 'a2' }], next_offset: -1 });
+    await expect.poll(getNames).toEqual(['a2']);
+    app.controller.navigate('Accounts/a1');
+    await network.answer('Accounts/a1', harbour);
+    app.controller.layoutManager.getRecordLayout()?.model?.favorite(true);
+    await network.answer('Accounts/a1/favorite', { ...harbour, my_favorite: true });
+    app.controller.goBack();
+    await network.answer(request, { records: [harbour], next_offset: -1 });
+    await expect.poll(getNames).toEqual(['a1']);
+  },
+);
 
 test('Back skips the other events of a deleted series', async () => {
   const network = startScreens();

@@ -82,10 +82,7 @@ export function listenToRecords(): void {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
     if (method !== 'read' && record instanceof Bean) invalidateDependents(record.module);
     // It comes to the list of favorites, or leaves it.
-    if (options.favorite && record instanceof Bean) {
-      const list = { modules: [record.module], loadParams: { isReadAgain: true } };
-      app.controller.layoutManager.invalidateLayouts({ list });
-    }
+    if (options.favorite && record instanceof Bean) readAgain([record.module, 'Search']);
     if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
       invalidate([RECENTS]);
     }
@@ -141,6 +138,11 @@ export function showCreated(module: string): void {
 /** The modules whose records change along with a record of this one. */
 export function listDependents(module: string): string[] {
   return compact([CHANGED_ALONG[module]]);
+}
+
+function readAgain(modules: string[]): void {
+  const list = { modules, loadParams: { isReadAgain: true } };
+  app.controller.layoutManager.invalidateLayouts({ list });
 }
 
 function invalidate(modules: (string | undefined)[]): void {
