@@ -1,6 +1,7 @@
 import { find, flatMap } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
+import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { saveOnce } from '../../framework/records/save-once';
@@ -71,6 +72,16 @@ export class ActivityStreamDashlet extends ListViewDashlet {
       this.listenTo(list.collection, 'change data:sync:complete', showComments);
     }
     return list;
+  }
+
+  /** The list has its own context, but the screen around it knows when the posts are outdated. */
+  override async loadData(options?: ReloadOptions): Promise<void> {
+    const { collection } = this;
+    if (collection && !collection.dataFetched) {
+      collection.dataFetched = true;
+      this.#list?.context.resetLoadFlag();
+    }
+    await super.loadData(options);
   }
 
   // Comments
