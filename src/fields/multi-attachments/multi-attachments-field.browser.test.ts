@@ -8,6 +8,7 @@ import type { Attributes } from '../../framework/records/model';
 import { makeLargePhoto } from '../../test-photo';
 import { startScreens } from '../../test-screens';
 import type { PromptOptions } from '../../ui/overlays/dialogs';
+import { openDocuments } from '../../views/actions/open-documents';
 import { EditView } from '../../views/edit/edit-view';
 import { EmailAttachmentsField } from '../../views/emails/fields/email-attachments/email-attachments-field';
 import { MultiAttachmentsField } from './multi-attachments-field';
@@ -149,6 +150,25 @@ test('opens the latest version of an attachment, also if the list of files could
   field.model.trigger('sync', field.model, {});
   await field.viewFile(plan);
   expect(openDoc.mock.calls).toEqual([[[first]], [[second]]]);
+});
+
+test('files open only where the user has tapped them, not over the screen to which they have gone meanwhile', async () => {
+  const field = open(MultiAttachmentsField, { files: [plan] });
+  const { model } = field;
+  const openDoc = vi.spyOn(app.deviceServices, 'openDoc').mockResolvedValue();
+  const document = { Plan: { id: '1', filename: 'plan.pdf', file_mime_type: '', fieldName: 0 } };
+  for (const tap of [() => field.viewFile(plan), () => openDocuments({}, model)]) {
+    for (const isGone of [true, false]) {
+      openDoc.mockClear();
+      vi.spyOn(model, 'getDocuments').mockImplementation(async () => {
+        if (isGone) app.controller.loadScreen({ view: EditView, module: 'Notes', isDynamic: true });
+        return [document];
+      });
+      await tap();
+      expect(openDoc).toHaveBeenCalledTimes(isGone ? 0 : 1);
+      if (isGone) app.controller.disposeDynamic();
+    }
+  }
 });
 
 test('selecting documents keeps the files, and the documents that the list has not loaded yet', async () => {

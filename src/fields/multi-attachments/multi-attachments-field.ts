@@ -254,14 +254,15 @@ export class MultiAttachmentsField extends SelectableListField {
   }
 
   async viewFile({ id }: AttachmentItem): Promise<void> {
+    const isOnShow = app.controller.layoutManager.watchShown();
     this.#documents ??= this.model.getDocuments();
     const isWanted = (entry: DocumentEntry) =>
       entry.id ? entry.id === id : entry.fieldName === this.fileField && id === this.model.id;
     const documents = await this.#documents.catch(() => []);
     const found = documents.find((document) => Object.values(document).some(isWanted));
-    if (found) app.deviceServices.openDoc([found]);
     // The list may be incomplete after a failed request, so the next tap loads it again.
-    else this.#documents = undefined;
+    if (!found) this.#documents = undefined;
+    else if (isOnShow()) app.deviceServices.openDoc([found]);
   }
 
   /** Downloads all files as one archive. */

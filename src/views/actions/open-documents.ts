@@ -19,11 +19,13 @@ export async function openDocuments(view: ActionView, record: TarvoBean): Promis
     warn('LBL_LOADING_FILES');
     return;
   }
+  const isOnShow = app.controller.layoutManager.watchShown();
   const loading = record.getDocuments();
   view._renderActionButtons?.();
   // A failure has already been reported.
   const documents = await loading.catch(() => undefined);
   view._renderActionButtons?.();
+  if (!isOnShow()) return;
   view.closeContextMenu?.();
   if (documents?.length) app.deviceServices.openDoc(documents);
   // Without a connection, only the files on the device are known.
