@@ -1,4 +1,5 @@
 import type { HeaderConfig } from '../../app/screens/header-config';
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { Context } from '../../framework/records/context';
 import type { ViewDefinition } from '../../ui/container/view-definition';
@@ -18,6 +19,7 @@ export class MapsFilteredListView extends FilteredListView {
   override _stringType = 'list-related-maps';
   override isSearchEnabled = false;
   override listItemDataProvider = 'list-item-maps';
+  #wasLeft = false;
 
   override headerConfig(config: HeaderConfig = {}): HeaderConfig {
     const title = app.lang.get('LBL_MAP_MAPS');
@@ -46,5 +48,17 @@ export class MapsFilteredListView extends FilteredListView {
 
   override getListViewClass(): typeof NearbyListView {
     return NearbyListView;
+  }
+
+  override onDetachFromDom(): void {
+    super.onDetachFromDom();
+    this.#wasLeft = true;
+  }
+
+  /** The user may have moved one of the records since, or the one at the center. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (this.#wasLeft && isOnline()) this.context.resetLoadFlag();
+    this.#wasLeft = false;
   }
 }
