@@ -107,6 +107,11 @@ export abstract class EditTabsView extends SwitchContainerView {
     if (form !== this.currentView) this.listenTo(form, 'component:action', this.propagateComponentAction);
   }
 
+  /** While the record couldn't be loaded, the other tabs have nothing to show, and wouldn't say why. */
+  override onSwitchView(options: SwitchOptions): void {
+    if (!this.getEditView().hasFailed) super.onSwitchView(options);
+  }
+
   override async loadData(options?: LoadOptions): Promise<unknown[]> {
     const form = this.getEditView();
     await this._loadView(form, options);

@@ -207,6 +207,19 @@ test("shows line items that weren't on the device when the server has sent them"
   expect(getInput('quantity')?.value).toBe('1.00');
 });
 
+test('a quote that could not be loaded says so also to somebody who looks for its line items', async () => {
+  app.controller.navigate('Quotes/q1/edit');
+  await network.answer('Quotes/q1', {}, 500);
+  const openItems = () => document.querySelector<HTMLElement>('.tab[data-tab-index="1"]')?.click();
+  const retry = document.querySelector<HTMLElement>('.edit__retry');
+  openItems();
+  expect(retry?.checkVisibility()).toBe(true);
+  retry?.click();
+  await network.answer('Quotes/q1', quote);
+  openItems();
+  expect(getInput('quantity')?.value).toBe('1.00');
+});
+
 test('text that is being typed stays with its line item when a colleague has deleted the one before it', async () => {
   const lineItems = await open();
   getInput('quantity', 1)?.select();
