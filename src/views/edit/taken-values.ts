@@ -154,7 +154,10 @@ export class TakenValues {
     // What a total follows from can arrive one after the other.
     const isFirst = (name: string) => isEmpty(this.#values) || !(name in this.#before);
     const totals = findTotals(record, names).filter(isFirst);
-    const replaced = Object.fromEntries([...names, ...totals].map((name) => [name, record.get(name)]));
+    // The same record can give its values again.
+    const isGiven = (name: string) => name in this.#values && isEqual(record.get(name), this.#values[name]);
+    const others = names.filter((name) => !isGiven(name));
+    const replaced = Object.fromEntries([...others, ...totals].map((name) => [name, record.get(name)]));
     this.#values = { ...this.#values, ...picked };
     this.#before = { ...this.#before, ...replaced };
     return picked;

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
+import { readPopulateList } from '../../framework/records/populate-list';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { getEditForm } from '../edit/edit-view';
+import { TakenValues } from '../edit/taken-values';
 import purchasedItemForm from '.';
 
 test('calculates the end of a service from the entered values, but the user can also enter it', async () => {
@@ -96,19 +98,41 @@ test.each([
   },
 );
 
+test('an item keeps what comes with the product that the user has chosen before the purchase arrives', async () => {
+  const network = startScreens();
+  enterArea(purchasedItemForm);
+  app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');
+  await network.next('Purchases/p1');
+  const { model, unsaved } = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView()) ?? {};
+  if (!model) throw new Error('There is no form.');
+  unsaved?.begin();
+  model.set({ service: true });
+  const fridge = { product_template_id: 'fridge', product_template_name: 'Fridge' };
+  const own = { service: false, discount_price: '70' };
+  const populations = readPopulateList(Object.keys(own));
+  TakenValues.of(model).replace('product_template_id', populations, fridge, own);
+  for (const status of [503, 200]) {
+    await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' }, status);
+    expect(model.attributes).toMatchObject({ ...fridge, ...own, purchase_id: 'p1' });
+    app.events.trigger('network:changed');
+  }
+});
+
 test('a restored draft of a service has the dates and amounts that the form had', async () => {
   const network = startScreens();
   enterArea(purchasedItemForm);
   const getItem = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
-  const load = async () => {
-    await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
+  const answerPurchase = () =>
+    network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
+  const answerProduct = async () => {
     const product = { id: 'oven', name: 'Deck oven', discount_price: '90', service: false };
     const noService = { service_duration_value: '', service_duration_unit: '' };
     await network.answer('ProductTemplates/oven', { ...product, ...noService });
     await expect.poll(() => getItem()?.model?.get('name')).toBe('Deck oven');
   };
   app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');
-  await load();
+  await answerPurchase();
+  await answerProduct();
   const { model, unsaved } = getItem() ?? {};
   model?.set({ date_closed: '2026-03-01' });
   unsaved?.begin();
@@ -119,7 +143,16 @@ test('a restored draft of a service has the dates and amounts that the form had'
   // The session expires.
   app.controller.clean({ disposeAll: true });
   app.navigation.manager.refresh();
-  expect(getItem()?.model?.attributes).toEqual(entered);
-  await load();
-  expect(getItem()?.model?.attributes).toEqual(entered);
+  const restored = getItem()?.model;
+  expect(restored?.attributes).toEqual(entered);
+  await answerPurchase();
+  await network.answer('ProductTemplates/oven', {}, 503);
+  expect(restored?.attributes).toEqual(entered);
+  app.events.trigger('network:changed');
+  await answerProduct();
+  expect(restored?.attributes).toEqual(entered);
+  // The phone doesn't know the name of another product yet.
+  const mixer = { product_template_id: 'mixer' };
+  if (restored) TakenValues.of(restored).replace('product_template_id', readPopulateList(['name']), mixer);
+  expect(restored?.get('name')).toBeFalsy();
 });

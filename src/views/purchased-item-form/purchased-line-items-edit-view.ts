@@ -1,7 +1,11 @@
 import { difference, intersection } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
-import { type Population, readPopulateList } from '../../framework/records/populate-list';
+import {
+  leaveAmountsToServer,
+  type Population,
+  readPopulateList,
+} from '../../framework/records/populate-list';
 import { ADOPTED } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -84,7 +88,8 @@ export class PurchasedLineItemsEditView extends EditView {
     const { model } = this;
     if (!model) return;
     const populations = readPopulateList(names);
-    TakenValues.of(model).replace('product_template_id', populations);
+    // The form can fill in the same product again, so the item keeps what it has until the product arrives.
+    model.set(leaveAmountsToServer(model, populations, { id, idName: 'product_template_id' }));
     this.#awaitProduct(model, id, populations);
   }
 
