@@ -154,6 +154,12 @@ export class DashletView extends SwitchContainerView {
     return { ...super.globalEvents(), 'network:changed': followConnection };
   }
 
+  /** If the connection has returned while the user was on another screen, the dashboard loads the content again. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (isOnline() && this.isDue) this._dataObsolete = true;
+  }
+
   override initialize(options: DashletViewOptions): void {
     const { id = '', view, context }: Partial<DashletEntry> = options.meta ?? {};
     const name = options.dashletName ?? view?.type ?? '';

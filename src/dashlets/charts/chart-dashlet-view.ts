@@ -72,6 +72,8 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     this.rerenderChart();
   });
   #hasContent = true;
+  /** The last load got no answer from the server. What is on show comes from the cache or an extension. */
+  #lacksAnswer = false;
   /** The day on which the options of the filters were loaded. Tomorrow, the current quarter may be another one. */
   #preparedOn = '';
 
@@ -229,6 +231,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
       },
       ({ answer, kept, isExplained }) => {
         app.alert.dismiss(KEPT_DATA_ALERT);
+        this.#lacksAnswer = Boolean(kept || isExplained);
         if (isExplained) return true;
         if (kept) this.#applyKept(kept);
         this.loaded = !kept;
@@ -260,8 +263,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   }
 
   override get isDue(): boolean {
-    const isKept = !this.loaded && this.notice === undefined;
-    return super.isDue || isKept;
+    return super.isDue || (this.#lacksAnswer && this.notice === undefined);
   }
 
   async loadCode(): Promise<void> {

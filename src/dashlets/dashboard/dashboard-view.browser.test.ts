@@ -152,6 +152,19 @@ test('a dashlet shows that it is empty or has failed, and then offers to try aga
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
 
+test('loads a dashlet again that has failed without a connection when the user returns to it', async () => {
+  load.mockRejectedValueOnce(new Error('No connection'));
+  open('Dashboards/d1/x0');
+  await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
+  for (const _visit of [1, 2]) {
+    open('Search');
+    await expect.element(getTitle()).toHaveTextContent('Search');
+    app.controller.goBack();
+    await expect.element(page.getByText('Rain')).toBeVisible();
+    expect(load).toHaveBeenCalledTimes(2);
+  }
+});
+
 test('loads a dashlet once when it is opened, and again after a record was saved', async () => {
   open('Dashboards/d1/x0');
   await expect.element(page.getByText('Rain')).toBeVisible();
