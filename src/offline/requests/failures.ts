@@ -84,5 +84,11 @@ export function isForUser(error: unknown): error is HttpError {
  * saving finishes first, or it would keep as a draft what the device has taken over.
  */
 export function reportLater(error: unknown): void {
-  if (isForUser(error)) app.interruptions.admit(() => app.error.handleHttpError(error));
+  if (isForUser(error) && !isOutdated(error)) app.interruptions.admit(() => app.error.handleHttpError(error));
+}
+
+/** Whether the app has synced since a request was sent that the server has refused for its old metadata. */
+function isOutdated({ status, request }: HttpError): boolean {
+  const hash = request.params?.headers?.['X-Metadata-Hash'];
+  return status === 412 && Boolean(hash) && hash !== app.metadata.getHash();
 }

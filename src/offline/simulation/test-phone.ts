@@ -132,7 +132,7 @@ export class TestPhone {
   static async create(server: TestServer): Promise<TestPhone> {
     const phone = new TestPhone(server);
     phone.#database = await openMemoryDatabase(tables);
-    phone.#takeMetadata();
+    phone.takeMetadata();
     await phone.start();
     tables ??= await phone.#database.copy();
     return phone;
@@ -262,7 +262,7 @@ export class TestPhone {
   /** Loads the server's new metadata, as users do when the app asks them to sync. */
   async sync(): Promise<void> {
     this.needsSync = false;
-    this.#takeMetadata();
+    this.takeMetadata();
     await this.#prepareTables();
   }
 
@@ -296,7 +296,8 @@ export class TestPhone {
     for (const key of HASH_KEYS) this.#tokens.cut(key);
   }
 
-  #takeMetadata(): void {
+  /** The app has the new metadata now, but the tables don't follow before `sync`. */
+  takeMetadata(): void {
     const { metadata, crm } = this.#server;
     this.#tokens.set('meta:hash', metadata.hash);
     const user = crm.users.find('user-sally');

@@ -60,7 +60,7 @@ export class TestServer {
   /** If set, the server refuses requests that are made for other metadata. */
   metadataHash?: string;
   /** The fault that the n-th next request meets. */
-  fault?: { in: number; fault: Fault; onMeet?: () => void };
+  fault?: { in: number; fault?: Fault; onMeet?: () => void };
   /** A proxy answers all requests about this record with a page of its own. */
   blockedId?: string;
   /** The server refuses everything, for example because its licence has ended. */

@@ -1,4 +1,4 @@
-import { groupBy, isEmpty, mapValues, omit, pick, pickBy, union } from 'lodash-es';
+import { groupBy, isEmpty, mapValues, omit, pick, union } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
@@ -67,7 +67,7 @@ export class ChangeSender {
   }
 
   #readWhole({ _tx_bean_module: module, _tx_bean_id: id }: RecordRow): Promise<NewerRecord> {
-    return this.#server.askRecords({ module, id }, {}, {});
+    return this.#server.askRecords({ module, id }, {}, forOwnMetadata());
   }
 
   /** The server replaces a file without comparing versions, so this does it before the upload. */
@@ -85,10 +85,11 @@ export class ChangeSender {
 
   async #sendValues(row: RecordRow, given: Attributes, record?: StoredRecord): Promise<PushOutcome> {
     const { _tx_action: action } = row;
+    // The app can sync while files are uploaded.
+    const options = forOwnMetadata();
     const { values, record: newer, refused } = await this.#files.send(row, given);
     if (action === UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer, refused };
-    const options = withVersions(row, newer ?? record);
-    const outcome = await this.#sendAllowed(row, values, options);
+    const outcome = await this.#sendAllowed(row, values, withKnownDate(options, row, newer ?? record));
     if (!refused || outcome.kind !== 'accepted') return outcome;
     const fields = union(refused.fields, outcome.refused?.fields);
     return { ...outcome, refused: { ...refused, fields } };
@@ -98,7 +99,7 @@ export class ChangeSender {
   async #sendLink(row: LinkRow, record?: StoredRecord): Promise<PushOutcome> {
     try {
       const { isForSeries: isOfAll } = row._tx_updated_fields;
-      return await (isOfAll ? this.#sendToSeries(row) : this.#sendThroughLink(row, {}, {}));
+      return await (isOfAll ? this.#sendToSeries(row) : this.#sendThroughLink(row, {}, forOwnMetadata()));
     } catch (error) {
       if (!isGone(error)) throw error;
       const owner = await this.#findLostOwner(row);
@@ -120,7 +121,7 @@ export class ChangeSender {
     const { _tx_bean_id: guest, _tx_related_id: id, _tx_related_module: module, _tx_link: link } = row;
     const values = { id, [link]: { [row._tx_action === LINK ? 'add' : 'delete']: [{ id: guest }] } };
     const owner = await this.#server.ask((server, callbacks) =>
-      server.records('update', module, values, { all_recurrences: true }, callbacks),
+      server.records('update', module, values, { all_recurrences: true }, callbacks, forOwnMetadata()),
     );
     return { kind: 'accepted', owner: membersOf(owner) };
   }
@@ -287,13 +288,21 @@ function getNewValues(row: LogRow): Attributes {
 }
 
 /**
- * Adds the date of the version that the user changed, so that the server can detect a conflict. If the device no longer
- * has the record, there is no date: the device's own clock says nothing about versions. With the hash of the metadata, the
- * server refuses changes that are made for former ones, instead of ignoring values whose field it no longer has. Other requests
- * go without it while a sync is due.
+ * With the hash of the metadata, the server refuses a change that is made for former ones, instead of ignoring values whose
+ * field it no longer has. Other requests go without it while a sync is due, and are repeated with a newer one. The device must
+ * update its tables before that, to notice what is lost.
  */
-function withVersions(row: RecordRow, record?: Attributes): RequestOptions {
-  const date = row._tx_action !== CREATE && record?.date_modified;
-  const versions = { 'X-TIMESTAMP': date, 'X-Metadata-Hash': app.metadata.getHash() };
-  return { headers: mapValues(pickBy(versions), String) };
+function forOwnMetadata(): RequestOptions {
+  const hash = app.metadata.getHash();
+  return { headers: hash ? { 'X-Metadata-Hash': hash } : {}, skipMetadataHash: true };
+}
+
+/**
+ * Adds the date of the version that the user changed, so that the server can detect a conflict. If the device no longer
+ * has the record, there is no date: the device's own clock says nothing about versions.
+ */
+function withKnownDate(options: RequestOptions, row: RecordRow, record?: Attributes): RequestOptions {
+  const date = record?.date_modified;
+  if (row._tx_action === CREATE || !date) return options;
+  return { ...options, headers: { ...options.headers, 'X-TIMESTAMP': String(date) } };
 }

@@ -1052,6 +1052,52 @@ describe('an administrator changes the company while changes wait', () => {
     expect(await phone.readLog()).toEqual([]);
   });
 
+  test.each([
+    ['the change is on its way', 'Accounts', 'website'],
+    ['its file is uploaded', 'Notes', 'description'],
+  ])('a text whose field was removed stays if the app syncs while %s', async (_when, module, name) => {
+    if (module === 'Notes') await createNote('plan.png');
+    const id = module === 'Notes' ? 'n1' : 'a1';
+    await phone.layers.storage.changes.update(module, { id, [name]: 'Wheat' });
+    const onMeet = () => {
+      removeField(server, { module, name });
+      phone.takeMetadata();
+    };
+    // The note itself comes first.
+    server.fault = { in: module === 'Notes' ? 1 : 0, onMeet };
+    await sync();
+    expect(phone.needsSync).toBe(false);
+    await phone.sync();
+    await sync();
+    expect(await listLeft()).toEqual([['410', { [name]: 'Wheat' }]]);
+  });
+
+  test('a record whose photo field or link was removed does not count as deleted while a sync is due', async () => {
+    const { changes, copies, files } = phone.layers.storage;
+    await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+    const contact = server.crm.records.get('Contacts', 'c1');
+    await copies.saveRecords({ module: 'Contacts', records: [structuredClone(contact)] });
+    await changes.link({ module: 'Accounts', id: 'a1', link: 'contacts' }, 'c1');
+    const photo = { name: 'lee.png', binary: new Blob(['x']) };
+    await files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
+    await changes.update('Contacts', { id: 'c1', title: 'Cook' });
+    removeField(server, { module: 'Accounts', name: 'contacts' });
+    removeField(server, { module: 'Contacts', name: 'picture' });
+    phone.withholdHashes();
+    // The first change that is refused ends an exchange.
+    for (let count = 0; count < 3; count += 1) await sync();
+    expect(await listWaiting()).toHaveLength(3);
+    await phone.sync();
+    await sync();
+    expect([await listWaiting(), contact.title]).toEqual([
+      [
+        ['c1', '410'],
+        ['c1', '410'],
+      ],
+      'Cook',
+    ]);
+  });
+
   test('a change that was refused for the lack of a right is sent when the user gets the right', async () => {
     const record = server.crm.records.get('Accounts', 'a1');
     record._acl = { edit: 'no' };
