@@ -4,6 +4,7 @@ import { invalidateDependents } from '../../app/screens/record-events';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { LogRow } from '../../offline/sql/log-row';
 import { DashletView } from '../base/dashlet-view';
 import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
 import { ReportChartView } from './report-chart-view';
@@ -174,6 +175,24 @@ test.each([
   await expect.poll(getPlaces).toBe(1);
   document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   expect(decodeURIComponent((await network.next('Reports/r1/records')).url)).toContain(start);
+});
+
+test('opens the right records after somebody has grouped the report by another field', async () => {
+  const network = startDashlets();
+  setDashboard([{ id: 'x', view: { type: 'saved-reports-chart', saved_report_id: 'r1' } }]);
+  app.controller.navigate('Dashboards/d1/x');
+  const answerGroupedBy = async (name: string, options: object) => {
+    const reportData = { module: 'Opportunities', group_defs: [{ name, table_key: 'self' }] };
+    await network.answer('Reports/r1/chart', { ...plain, reportData });
+    await network.answer(`Opportunities/enum/${name}`, options);
+  };
+  await answerGroupedBy('sales_stage', { Prospecting: 'New', Closed: 'Won' });
+  await expect.poll(getPlaces).toBe(2);
+  app.events.trigger('offline:tx:success', { tx: { _tx_bean_module: 'Opportunities' } as LogRow });
+  await answerGroupedBy('opportunity_type', { first: 'New', second: 'Won' });
+  await expect.poll(getPlaces).toBe(2);
+  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect((await network.next('Reports/r1/records')).url).toContain('=first');
 });
 
 test('asks for the chart of a report in the order of its table, under both names of the order', async () => {

@@ -70,8 +70,8 @@ const STACKED = ['vBarF', 'hBarF'];
 
 /** The chart of a saved report. A tap on a part of it opens the records behind it. */
 export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
-  /** The texts of the grouping fields' options. They never change, so they are loaded once. */
-  #enums?: ReportAnswer['enums'];
+  /** The texts of the grouping fields' options. They never change, so they are loaded once for each field. */
+  readonly #enums: NonNullable<ReportAnswer['enums']> = {};
 
   get reportId(): string {
     return String(this.settings.saved_report_id ?? '');
@@ -81,8 +81,8 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
 
   override async fetchData(): Promise<ReportAnswer> {
     const answer = await this.fetchReport();
-    this.#enums ??= await this.#fetchEnums(answer);
-    return { ...answer, enums: this.#enums };
+    await this.#fetchEnums(answer);
+    return { ...answer, enums: { ...this.#enums } };
   }
 
   async fetchReport(): Promise<ReportAnswer> {
@@ -92,15 +92,16 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
   }
 
   /** Loads the texts of options. Charts show these texts, but the list of records filters by their keys. */
-  async #fetchEnums({ reportData = {} }: ReportAnswer): Promise<ReportAnswer['enums']> {
+  async #fetchEnums({ reportData = {} }: ReportAnswer): Promise<void> {
     const { group_defs: groupings = [] } = reportData;
     const loads = groupings
       .filter((grouping) => isEnum(getFieldDef(grouping, reportData)))
+      .filter((grouping) => !(getGroupingKey(grouping) in this.#enums))
       .map(async (grouping) => {
         const url = app.api.buildURL(findModule(grouping, reportData), `enum/${grouping.name}`);
-        return [getGroupingKey(grouping), textsOf(await this.apiCall('read', url))] as const;
+        this.#enums[getGroupingKey(grouping)] = textsOf(await this.apiCall('read', url));
       });
-    return Object.fromEntries(await Promise.all(loads));
+    await Promise.all(loads);
   }
 
   override isDataEmpty({ chartData }: ReportAnswer): boolean {
