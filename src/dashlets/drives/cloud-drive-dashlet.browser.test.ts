@@ -76,13 +76,20 @@ test('deletes a file by the path of its folder, and creates a new folder there',
   await see('2027');
 });
 
-test("turns a file into a document of the dashboard's own module", async () => {
+test("turns a file into a document of the dashboard's own module, which the list of documents then has", async () => {
+  app.controller.navigate('Documents');
+  await network.answer('/Documents?', { records: [{ id: 'd1', name: 'Price list' }], next_offset: -1 });
+  await expect.element(page.getByText('Price list')).toBeVisible();
+  app.controller.goBack();
   await tap('Prices');
   await answerFiles([{ id: 'f', name: '2026.txt' }]);
   await tap('Actions: 2026.txt');
   await tap('Create a document');
-  const { body } = await network.next('CloudDrive/createKorvelDocument');
+  const { body, answer } = await network.next('CloudDrive/createKorvelDocument');
   expect(JSON.parse(String(body))).toMatchObject({ fileId: 'f', recordModule: 'Dashboards', recordId: 'd1' });
+  await answer({ success: true });
+  app.controller.navigate('Documents');
+  await network.next('/Documents?');
 });
 
 test("the phone's viewer gets a downloaded file by the name of its copy, never by that of another folder", async () => {

@@ -1,3 +1,4 @@
+import { showCreated } from '../../app/screens/record-events';
 import { app } from '../../framework/app';
 import { downloadFile } from '../../plugins/download-file';
 import type { CloudDrive, DriveItem, FolderOwner } from './cloud-drive';
@@ -66,7 +67,14 @@ async function download({ drive, item }: Subject): Promise<void> {
 }
 
 async function createDocument({ drive, item, owner }: Subject): Promise<void> {
-  await showProgress('create', () => drive.createDocument(item, owner));
+  try {
+    await showProgress('create', () => drive.createDocument(item, owner));
+  } finally {
+    // Also if the answer got lost: the user looks there for the document.
+    showCreated('Documents');
+    const detail = [{ module: owner.module, modelId: owner.id }];
+    app.controller.layoutManager.invalidateLayouts({ detail });
+  }
   notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
 }
 
