@@ -25,6 +25,8 @@ const OVERLAY = 'uploading_image';
 const UPLOADING = 'upload_mask';
 /** Milliseconds that a question waits for the server. */
 const PATIENCE = 5000;
+/** Stands for the server's file if the server hasn't told which one it has. */
+const UNKNOWN = Symbol('unknown');
 
 /** A file that the user has chosen, with the value of its field that they have seen. */
 type ChosenFile = FileUpload & { seen?: unknown };
@@ -127,21 +129,26 @@ export class CardFiles {
     else if (isWanted === false) kept?.end();
   }
 
-  /** Waits until the user can be asked about the file. Returns another one that its field has got since they have chosen it. */
+  /**
+   * Waits until the user can be asked about the file. Returns another one that its field has got since they have chosen it, or
+   * `UNKNOWN`.
+   */
   async #awaitQuestion(file?: ChosenFile): Promise<unknown> {
     // The user may have gone on to another screen, and be writing there.
     await app.interruptions.untilFree();
-    const newer = file && (await this.#findNewer(file));
+    const newer = file && (await this.#findNewer(file, PATIENCE));
     await app.interruptions.untilFree();
     return newer;
   }
 
-  async #findNewer({ fieldName, seen }: ChosenFile): Promise<unknown> {
+  async #findNewer({ fieldName, seen }: ChosenFile, timeout?: number): Promise<unknown> {
     const { module = '', id } = this.#record ?? {};
-    if (seen === undefined || !isOnline()) return undefined;
+    if (seen === undefined) return undefined;
+    if (!isOnline()) return UNKNOWN;
     const url = app.api.buildURL(module, 'read', { id }, { fields: fieldName });
-    const reading = app.api.callAsync('read', url, undefined, { timeout: PATIENCE });
-    const server = membersOf(await reading.catch(() => undefined));
+    const answer = await app.api.callAsync('read', url, undefined, { timeout }).catch(() => UNKNOWN);
+    if (answer === UNKNOWN) return UNKNOWN;
+    const server = membersOf(answer);
     const [before, now] = [
       getFileVersion({ [fieldName]: seen }, fieldName),
       getFileVersion(server, fieldName),
@@ -157,14 +164,23 @@ export class CardFiles {
     reason?: string,
   ): Promise<boolean | undefined> {
     const texts = [describeFailedUpload(this.#describe(file, reason))];
-    if (newer) texts.push(app.lang.get('WARN_MOBILE_FILE_REPLACED'));
+    const isKnownNewer = Boolean(newer) && newer !== UNKNOWN;
+    if (isKnownNewer) texts.push(app.lang.get('WARN_MOBILE_FILE_REPLACED'));
     const isWanted = await askEither(texts.join('\n\n'), {
       title: app.lang.get('ERR_GENERIC_TITLE'),
       buttonLabels: [app.lang.get(otherAnswer), app.lang.get('LBL_TRY_AGAIN')],
-      safeButton: newer ? 0 : 2,
+      safeButton: isKnownNewer ? 0 : 2,
     });
-    if (isWanted && newer) file.seen = newer;
-    return isWanted;
+    if (!isWanted || !newer) return isWanted;
+    if (isKnownNewer) {
+      file.seen = newer;
+      return true;
+    }
+    // Now the user waits anyway.
+    beginUpload();
+    const found = await this.#findNewer(file);
+    endUpload();
+    return found && found !== UNKNOWN ? this.#ask(file, found, otherAnswer, reason) : true;
   }
 
   /** If the phone closes the app, it opens with the record again. */
