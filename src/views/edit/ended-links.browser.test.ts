@@ -5,7 +5,7 @@ import { duplicateRecord } from '../actions/duplicate-record';
 import { openForm, read, sendAsColleague, startWithServer, waitForForm } from './test-server-form';
 
 /*
- * A contact was opened from the list of its company, which it leaves meanwhile. It stays the same contact.
+ * A record was opened from the list of another one, which it leaves meanwhile. It stays the same record.
  */
 
 const CONTACT = 'Contacts/contact-1';
@@ -47,5 +47,23 @@ test.each(ENDS)(
     expect(record.get('account_id')).toBe(account_id);
     expect((await form.save()).result).toBe('saved');
     expect(await read(`Contacts/${record.id}`)).toMatchObject({ account_id });
+  },
+);
+
+test.each([
+  ['without a company', ''],
+  ['of a company', 'account-1'],
+])(
+  'a task from the list of a contact %s has the other contact that the user has chosen',
+  async (_what, account_id) => {
+    await sendAsColleague('PUT', CONTACT, { account_id });
+    const { form, record } = await openForm(`${CONTACT}/link/tasks/create`);
+    await expect.poll(() => record.get('parent_id')).toBe(account_id || 'contact-1');
+    form.unsaved?.begin();
+    record.set({ name: 'Order flour', contact_id: 'contact-2' });
+    record.set({ contact_id: 'contact-3' });
+    expect((await form.save()).result).toBe('saved');
+    const { parent_id } = record.attributes;
+    expect(await read(`Tasks/${record.id}`)).toMatchObject({ contact_id: 'contact-3', parent_id });
   },
 );

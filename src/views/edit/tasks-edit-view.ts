@@ -30,10 +30,18 @@ export class TasksEditView extends EditView {
     return this.context.get('parentModel')?.id;
   }
 
-  /** Through the link of a record that the user has removed, the server would add it again. */
+  /** A task for a contact without a company is about that contact, and the user can choose another one to talk to. */
+  get #hasOtherContact(): boolean {
+    const contactId = this.model?.get('contact_id');
+    const isFromContact = this.context.get('parentModule') === 'Contacts';
+    return isFromContact && Boolean(contactId) && contactId !== this.#originId;
+  }
+
+  /** Through the link of a record that the user has removed or replaced, the server would add it again. */
   #leaveOrigin(): undefined {
     const { model } = this;
-    if (!this.isCreate || !this.context.has('link') || !this.hasLeftOrigin()) return;
+    const hasLeft = this.hasLeftOrigin() || this.#hasOtherContact;
+    if (!this.isCreate || !this.context.has('link') || !hasLeft) return;
     // The form of a meeting only shows the contact as a guest.
     if (model?.getRecords(GUESTS) && model.get('contact_id') === this.#originId) {
       model.set({ contact_id: '', contact_name: '' });
