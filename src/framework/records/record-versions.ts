@@ -1,4 +1,4 @@
-import { intersection, isEqual, isPlainObject, mapValues, pickBy, union } from 'lodash-es';
+import { intersection, isEqual, isPlainObject, mapValues, omit, pickBy, union } from 'lodash-es';
 import { isFileType, isNumberType } from '../metadata/field-types';
 import { membersOf } from '../utils/members';
 import { DISCOUNT, isConverted } from './amounts';
@@ -185,7 +185,13 @@ const isFilled = (value: unknown) => value !== null && value !== undefined && va
 /** The order of entries says nothing: an entry that is removed and added again comes last. */
 function isSameList(type: string | undefined, own: unknown[], other: unknown[]): boolean {
   // The control for tags adds members to each. A tag itself can't be changed in a record.
-  const isSame = (one: unknown, another: unknown) => type === 'tag' || isSameValue(one, another);
+  const isSame = (one: unknown, another: unknown) =>
+    type === 'tag' || isSameValue(withoutAddressId(one), another);
   const isIn = (entry: unknown) => other.some((each) => isSameEntry(entry, each) && isSame(entry, each));
   return own.length === other.length && own.every(isIn);
+}
+
+/** The server gives each address its id. An entry in which the user has typed another address still has the former one. */
+function withoutAddressId(entry: unknown): unknown {
+  return isPlainObject(entry) ? omit(membersOf(entry), 'email_address_id') : entry;
 }

@@ -265,6 +265,14 @@ test.each<[what: string, module: string, values: Attributes]>([
   },
 );
 
+test('the user is not asked about their own new e-mail address, to which the server has given another id', async () => {
+  const email = [{ email_address: 'lee@x.example', email_address_id: 'former', primary_address: true }];
+  await loseAnswer(() => update('Contacts', { id: 'c1', email }));
+  await reconnect();
+  expect(await phone.readLog()).toEqual([]);
+  expect(find('Contacts', 'c1')?.email).toMatchObject([{ email_address: 'lee@x.example' }]);
+});
+
 test('a guest who was added to a new series after its answer was lost comes to all events', async () => {
   await loseAnswer(() => create('Meetings', { id: 'n1', ...SERIES }));
   const path = { id: 'n1', link: 'contacts', relatedId: 'c1' };
