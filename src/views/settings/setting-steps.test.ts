@@ -63,3 +63,24 @@ test('the language is not changed without a connection, and the user is told why
   await expect(save({ values: { language: 'de_DE' }, before: { language: 'en_us' } })).rejects.toThrow();
   expect([show, setLanguage].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
+
+test('changes wait while another language loads, until offline mode has followed the metadata that come with it', async () => {
+  const calls: string[] = [];
+  const note = (name: string) => () => void calls.push(name);
+  const offlineProvider = { start: async () => note('follow')() };
+  Object.assign(app, { controller: { clean() {} }, network: { type: 'wifi' }, offlineProvider });
+  Object.assign(app, { offline: { syncManager: { hold: note('hold') } } });
+  let error: unknown;
+  const setLanguage = (_language: string, done: (error?: unknown) => void) => {
+    note('load')();
+    done(error);
+  };
+  Object.assign(app.lang, { setLanguage });
+  const form = { values: { language: 'de_DE' }, before: { language: 'en_us' } };
+  await save(form);
+  expect(calls).toEqual(['hold', 'load', 'follow']);
+  // The app asks again later, and lets the changes go then.
+  error = new Error('failed');
+  await expect(save(form)).rejects.toBe(error);
+  expect(calls.slice(3)).toEqual(['hold', 'load']);
+});

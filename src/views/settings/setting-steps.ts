@@ -2,6 +2,7 @@ import { getUserEmailClient } from '../../app/device/email-client';
 import { isSecureModeEnabled, setSecureModeState } from '../../app/device/secure-mode';
 import { ColorTheme, type ColorThemeNumber, getUserColorTheme, syncTheme } from '../../app/device/theme';
 import { logError } from '../../app/logger';
+import { holdChanges } from '../../app/start-up/hold-changes';
 import { type GeneralSettings, Stores } from '../../app/stores/settings-store';
 import { TarvoLogger } from '../../app/tarvo-logger';
 import { checkConnection } from '../../app/utils/connection';
@@ -118,13 +119,18 @@ function setLogLevel(level: string): void {
   app.api.debug = app.config.debugKorvelApi;
 }
 
-/** Without a connection, a failed sync would only let the user sign out or try again. */
-function changeLanguage(language: string): Promise<void> {
-  if (!checkConnection('settings')) return Promise.reject(new Error('No connection'));
+/**
+ * Without a connection, a failed sync would only let the user sign out or try again. The labels can come with newer metadata,
+ * which offline mode has to follow before it sends changes again.
+ */
+async function changeLanguage(language: string): Promise<void> {
+  if (!checkConnection('settings')) throw new Error('No connection');
   app.controller.clean();
-  return new Promise((resolve, reject) => {
+  holdChanges();
+  await new Promise<void>((resolve, reject) => {
     app.lang.setLanguage(language, (error) => (error ? reject(error) : resolve()));
   });
+  await app.offlineProvider?.start().catch(logError);
 }
 
 /** The user entered the password when turning on the switch. */
