@@ -32,7 +32,6 @@ export async function mergeDocument(subject: Subject): Promise<void> {
   const template = await chooseTemplate(subject);
   const isOnShow = app.controller.layoutManager.watchShown();
   if (!template || !(await performDocMerge(subject, way, template))) return;
-  app.controller.layoutManager.invalidateLayouts({ list: { modules: [MERGES], isObsolete: true } });
   if (isOnShow()) app.controller.navigate(MERGES);
   const messages = app.lang.get('LBL_MERGE_REFRESH', MERGES);
   app.alert.show('merge_sync', { level: 'info', messages, autoClose: true, autoCloseDelay: 5000 });
@@ -108,6 +107,9 @@ export async function performDocMerge(
     if (!(error instanceof HttpError)) throw error;
     if (error.mayExistIn) tell(takeCreationFailure(error));
     return false;
+  } finally {
+    // Also if the answer got lost: the user looks there for the document.
+    app.controller.layoutManager.invalidateLayouts({ list: { modules: [MERGES], isObsolete: true } });
   }
 }
 
