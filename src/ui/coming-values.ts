@@ -74,8 +74,8 @@ export class ComingValues {
     el.classList.toggle('field-coming', lack === 'coming');
     el.classList.toggle('field-missing', lack === 'missing');
     el.classList.toggle('field-partial', lack === 'partial');
-    // While comments load, the user can already add one.
-    el.inert = lack === 'coming' && field.tplName === 'edit';
+    // While comments load, the user can already add one. A field in which the user is typing stays open.
+    el.inert = lack === 'coming' && field.tplName === 'edit' && !el.contains(document.activeElement);
     if (lack === 'empty') this.#marked.delete(field);
     else this.#marked.add(field);
     const text = { missing: 'LBL_RECORD_NOT_STORED', partial: 'LBL_MOBILE_LIST_PARTIAL' }[String(lack)];

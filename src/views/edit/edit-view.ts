@@ -10,6 +10,7 @@ import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { askToDiscard } from '../../app/utils/ask-to-discard';
+import { isOnline } from '../../app/utils/connection';
 import { findShownField } from '../../app/utils/describe-choice';
 import { keepStoredCurrency } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
@@ -26,6 +27,7 @@ import type { FieldDefinitions, ViewField } from '../../framework/metadata/metad
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import type { Bean } from '../../framework/records/bean';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
+import { isWhole } from '../../framework/records/known-values';
 import { type Attributes, FROM_SERVER, type Model } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
@@ -189,6 +191,7 @@ export class EditView extends RecordView implements ActionHandlers {
     const source = this.model.id ? [] : this.getOrigin();
     this.#draft = new FormDraft(unsaved, { place, opening, source });
     this.#leaveGuard.start();
+    this.listenTo(app.events, 'network:changed', this.#loadRest);
   }
 
   /** Tells new records apart whose forms open on the same address. Each has a draft of its own. */
@@ -367,6 +370,14 @@ export class EditView extends RecordView implements ActionHandlers {
   #retry(): void {
     app.alert.dismissAll('error');
     this.loadData({ forceFetch: true });
+  }
+
+  /** Without a connection, the device may have shown only some values. What the user has entered meanwhile stays. */
+  #loadRest(): void {
+    const { model } = this;
+    const isPart = model && ComingValues.of(model).lack === 'missing' && !isWhole(model.attributes);
+    if (!isPart || !isOnline() || this.#saver?.isRunning || this.isEditedAbove) return;
+    this.loadData({ forceFetch: true, backgroundSync: true, isServerFirst: true });
   }
 
   /** Updates from other screens must not overwrite what the user is editing. */

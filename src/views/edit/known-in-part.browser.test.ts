@@ -102,6 +102,31 @@ test.each<[where: string, leave?: () => unknown]>([
   await expect.poll(countGaps).toBe(0);
 });
 
+test('a form shows the rest of its record once the connection is back, and keeps what the user is typing', async () => {
+  await loseNetwork(ACCOUNT, { fields: [] });
+  const { form, record } = await openForm(`${ACCOUNT}/edit`);
+  const countGaps = () => form.$('.field-missing').length;
+  await expect.poll(countGaps).toBeGreaterThan(1);
+  form.unsaved?.begin();
+  form.getField('website')?.$('input').trigger('focus');
+  document.execCommand('insertText', false, 'mill.');
+  for (const type of ['wifi', 'none', 'wifi']) {
+    Object.assign(app, { network: { type } });
+    app.events.trigger('network:changed');
+  }
+  await expect.poll(countGaps).toBe(0);
+  document.execCommand('insertText', false, 'example');
+  const { employees } = await read(ACCOUNT);
+  expect(record.get('employees')).toBe(employees);
+  showConfirm.mockClear();
+  expect((await form.save()).result).toBe('saved');
+  expect(showConfirm).toHaveBeenCalledWith(
+    expect.stringContaining('My entry: mill.example'),
+    expect.anything(),
+  );
+  expect(await read(ACCOUNT)).toMatchObject({ employees });
+});
+
 test('the user learns that the server has failed if it does not send the rest of a record', async () => {
   await loseNetwork(ACCOUNT, { fields: [] });
   Object.assign(app, { network: { type: 'wifi' } });
