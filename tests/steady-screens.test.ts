@@ -49,6 +49,13 @@ journey(
       await tap('Back');
     }
 
+    // The button for its video link is above the fields.
+    await page.goto('/#Meetings');
+    const getMovedOfMeeting = await watchPlaces(page, fields);
+    await page.getByText('Monday round of the sales team').first().click();
+    await page.getByText('What closes this week').waitFor();
+    moved.meeting = await getMovedOfMeeting();
+
     await page.goto('/#zulo_Inbox');
     const getMoved = await watchPlaces(page, `${fields}, .popup-action-panel`);
     await page.getByText('Display fridge is noisy').click();
@@ -66,6 +73,6 @@ journey(
     await page.getByText('1 selected').waitFor();
     await page.mouse.up();
     moved.list = await getMovedRows();
-    expect(moved).toEqual({ Solved: [], New: [], process: [], list: [] });
+    expect(moved).toEqual({ Solved: [], New: [], meeting: [], process: [], list: [] });
   },
 );

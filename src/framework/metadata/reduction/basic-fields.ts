@@ -5,7 +5,7 @@ import { lookUp } from '../look-up';
 import type { FieldDefinitions, ModuleMetadata, ServerInfo } from '../metadata-types';
 import type { Reduction } from './reduction';
 
-/** Additional fields that list items of these modules show. */
+/** Additional fields that list items of these modules show, or the record's buttons need as soon as it opens. */
 const MODULE_FIELDS: Record<string, string[]> = {
   Opportunities: ['closed_revenue_line_items'],
   Documents: ['doc_url', 'doc_type', 'filename'],
@@ -36,7 +36,7 @@ const MODULE_FIELDS: Record<string, string[]> = {
     'weight',
   ],
   Calls: ['status', 'date_end'],
-  Meetings: ['status'],
+  Meetings: ['status', 'join_url'],
   Teams: ['name_2'],
   Tags: ['name_lower'],
   Contracts: ['total_contract_value', 'base_rate'],
