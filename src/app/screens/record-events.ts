@@ -68,9 +68,6 @@ const CHANGED_ALONG: Record<string, string> = {
   PurchasedLineItems: 'Purchases',
 };
 
-/** The activity stream shows posts with their last comments. */
-const POSTS = ['Activities', 'Comments'];
-
 const GONE = 404;
 
 /** Updates the screens when records change, wherever the change comes from. */
@@ -86,8 +83,6 @@ export function listenToRecords(): void {
     if (method !== 'read' && record instanceof Bean) invalidateDependents(record.module);
     // It comes to the list of favorites, or leaves it.
     if (options.favorite && record instanceof Bean) readAgain([record.module, 'Search']);
-    // The stream of a record shares them with that of all records.
-    if (method === 'create' && POSTS.includes(record.module ?? '')) readAgain(['Activities']);
     if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
       invalidate([RECENTS]);
     }

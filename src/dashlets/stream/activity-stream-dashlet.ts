@@ -4,6 +4,7 @@ import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { Bean } from '../../framework/records/bean';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ViewDefinition } from '../../ui/container/view-definition';
@@ -32,6 +33,16 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   override navigationName = NavigationInitiator.ACTIVITIES_LIST;
   /** The comments below each entry, by its id. */
   readonly #comments = new Map<string, TarvoView>();
+  /** The posts and comments that the user has written since the stream was last shown, here or elsewhere. */
+  #written: Bean[] = [];
+
+  override initialize(options: DashletViewOptions): void {
+    super.initialize(options);
+    this.listenTo(app.events, 'data:sync:success', (method: string, record: unknown) => {
+      const isNew = method === 'create' && record instanceof Bean;
+      if (isNew && [MODULE, 'Comments'].includes(record.module)) this.#written.push(record);
+    });
+  }
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .panel__addpost': this.onAddPost, ...own });
@@ -82,6 +93,27 @@ export class ActivityStreamDashlet extends ListViewDashlet {
       this.#list?.context.resetLoadFlag();
     }
     await super.loadData(options);
+  }
+
+  /** The same posts appear in the streams of all records, of one record, and on dashboards. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    const written = this.#written;
+    this.#written = [];
+    if (!written.some((record) => this.#lacks(record))) return;
+    this.#list?.context.resetLoadFlag();
+    this.loadData().catch(logError);
+  }
+
+  #lacks(record: Bean): boolean {
+    const { parent_id: parentId } = record.attributes;
+    const { parentModel } = this.options;
+    if (record.module !== MODULE) {
+      const comments = this.#comments.get(String(parentId));
+      return comments !== undefined && !comments.collection?.get(record.id);
+    }
+    const isOfHere = !parentModel || parentModel.id === parentId;
+    return isOfHere && !this.#list?.collection.get(record.id);
   }
 
   // Comments

@@ -69,8 +69,10 @@ export class CommentsListView extends StaticView {
     const comment = app.data.createRelatedBean(post, null, LINK, { parent_id: post.id });
     const options = { relate: true, fields: ['parent_id', 'data'] };
     const save = async () => {
-      const others = this._moreCommentsCount;
+      const others = this.disposed ? 0 : this._moreCommentsCount;
       await saveOnce(comment, options);
+      // The stream has loaded again while the user was writing. It shows the comment when they return.
+      if (this.disposed) return;
       // An answer that is still on its way would replace the list without the new comment.
       this.collection.abortFetchRequest();
       this.collection.add(comment, { at: 0 });
