@@ -68,6 +68,18 @@ test.each<[when: string, notice: (form: EditView) => unknown]>([
   },
 );
 
+test('the user can copy what they are typing in a record that a colleague has deleted', async () => {
+  await startWithServer('lostTexts');
+  app.alert.init();
+  const id = await create('Accounts', { name: 'Bakery' });
+  const { form } = await openForm(`Accounts/${id}/edit`);
+  type('name', 'Mill');
+  await sendAsColleague('DELETE', `Accounts/${id}`, {});
+  await form.loadData({ forceFetch: true });
+  expect(listTexts()).toEqual(['Name: Mill']);
+  expect(form.hasUnsavedChanges()).toBe(false);
+});
+
 test('the user can copy what they have written in a field that is closed in the new version, and saves the rest', async () => {
   const network = await startWithServer('lostTexts');
   app.alert.init();

@@ -399,7 +399,10 @@ export class EditView extends RecordView implements ActionHandlers {
 
   override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
     const isLost = method === 'read' && error instanceof HttpError && app.error.isAccessError(error);
-    if (isLost) this.#draft?.handOut();
+    if (isLost) {
+      this.endTyping();
+      this.#draft?.handOut();
+    }
     super.onDataSyncError(method, options, error);
     // The record no longer exists, so there is nothing to save.
     if (this.overlayIsShown) this.unsaved?.forget();
