@@ -375,9 +375,16 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Without a connection, the device may have shown only some values. What the user has entered meanwhile stays. */
   #loadRest(): void {
     const { model } = this;
-    const isPart = model && ComingValues.of(model).lack === 'missing' && !isWhole(model.attributes);
-    if (!isPart || !isOnline() || this.#saver?.isRunning || this.isEditedAbove) return;
+    const isLacking = model && ComingValues.of(model).lack === 'missing' && !isWhole(model.attributes);
+    if (!isLacking || this.options.isPart || !isOnline() || this.#saver?.isRunning || this.isEditedAbove)
+      return;
     this.loadData({ forceFetch: true, backgroundSync: true, isServerFirst: true });
+  }
+
+  /** The connection may have returned while the user was editing a longer text above the form. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.#loadRest();
   }
 
   /** Updates from other screens must not overwrite what the user is editing. */
