@@ -76,7 +76,12 @@ export abstract class EditTabsView extends SwitchContainerView {
   }
 
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
-    return { ...super.getChildViewEvents(child), 'form:invalid': () => this.#showErrors() };
+    return {
+      ...super.getChildViewEvents(child),
+      'form:invalid': () => this.#showErrors(),
+      // Only the form shows that loading failed and offers to try again.
+      'form:failed': () => this.switchView({ index: 0 }),
+    };
   }
 
   /** The invalid value may be on a hidden tab. */
@@ -113,10 +118,7 @@ export abstract class EditTabsView extends SwitchContainerView {
   }
 
   override async loadData(options?: LoadOptions): Promise<unknown[]> {
-    const form = this.getEditView();
-    await this._loadView(form, options);
-    // Only the form shows that loading failed and offers to try again.
-    if (form.hasFailed) this.switchView({ index: 0 });
+    await this._loadView(this.getEditView(), options);
     return [];
   }
 

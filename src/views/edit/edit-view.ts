@@ -362,6 +362,7 @@ export class EditView extends RecordView implements ActionHandlers {
       const isNoticeShown = !this._modelBackup && !this.overlayIsShown;
       if (isNoticeShown) this.$('.edit__failure > p').text(takeFailureText());
       this.$el.toggleClass(FAILED, isNoticeShown);
+      if (isNoticeShown) this.trigger('form:failed');
     }
     this.#isLoading = false;
     this.#closeComingFields();

@@ -215,6 +215,10 @@ test('a quote that could not be loaded says so also to somebody who looks for it
   openItems();
   expect(retry?.checkVisibility()).toBe(true);
   retry?.click();
+  openItems();
+  await network.answer('Quotes/q1', {}, 500);
+  expect(retry?.checkVisibility()).toBe(true);
+  retry?.click();
   await network.answer('Quotes/q1', quote);
   openItems();
   expect(getInput('quantity')?.value).toBe('1.00');
