@@ -347,6 +347,27 @@ test('a user who leaves the form of a related record after the answer was lost s
   await expect.poll(getTasks).toBe(after);
 });
 
+test.each(['arrives', 'is lost'])(
+  'the answer to the link between a line item and its new quote %s: the line item that Back leads to knows the quote',
+  async (answer) => {
+    await start();
+    const path = 'RevenueLineItems/line-item-1';
+    app.controller.navigate(path);
+    const getItem = () => app.controller.layoutManager.getRecordLayout()?.model;
+    await expect.poll(() => getItem()?.get('name')).toBeTruthy();
+    const { form, record } = await openForm('Quotes/create', { convertOptions: { parentModel: getItem() } });
+    await expect.poll(() => record.get('taxrate_id') && record.get('billing_address_city')).toBeTruthy();
+    const isLost = answer === 'is lost';
+    if (isLost) network.failWrite('answer lost', 1);
+    await form.save();
+    if (isLost) form.discardChanges();
+    else await expect.poll(() => location.hash).toBe(`#Quotes/${record.id}`);
+    app.controller.goBack();
+    await expect.poll(() => getItem()?.module).toBe('RevenueLineItems');
+    await expect.poll(() => getItem()?.get('quote_id')).toBe(record.id);
+  },
+);
+
 const lineItemForms = {
   Quotes: {
     items: 'Products',

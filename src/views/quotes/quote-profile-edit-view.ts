@@ -132,9 +132,10 @@ export class QuoteProfileEditView extends EditView {
         name: item.get('name'),
       });
       await this.options.progress.once(`quote of ${sourceId}`, () =>
-        sendRequest((callbacks) =>
-          app.api.relationships('create', source.module, path, undefined, callbacks),
-        ).catch((error) => this.#leaveUnlinked(source, error)),
+        sendRequest((callbacks) => app.api.relationships('create', source.module, path, undefined, callbacks))
+          .catch((error) => this.#leaveUnlinked(source, error))
+          // Its screen offers to quote it as long as it doesn't know the quote. A lost answer doesn't tell.
+          .finally(() => showAgain(source)),
       );
     }
   }
@@ -155,4 +156,9 @@ export class QuoteProfileEditView extends EditView {
     const { model, parts } = this;
     if (model && parts && this.serverSync && isOnline()) await refreshTotals(model, parts);
   }
+}
+
+/** Back to the record then loads it. */
+function showAgain({ module, id: modelId }: TarvoBean): void {
+  app.controller.layoutManager.invalidateLayouts({ detail: [{ module, modelId }] });
 }

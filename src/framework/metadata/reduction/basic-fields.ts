@@ -37,6 +37,7 @@ const MODULE_FIELDS: Record<string, string[]> = {
   ],
   Calls: ['status', 'date_end'],
   Meetings: ['status', 'join_url'],
+  RevenueLineItems: ['quote_id'],
   Teams: ['name_2'],
   Tags: ['name_lower'],
   Contracts: ['total_contract_value', 'base_rate'],
