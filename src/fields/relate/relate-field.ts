@@ -124,7 +124,10 @@ export class RelateField extends TarvoField {
   async onRelatedItemSelected(record: TarvoBean): Promise<void> {
     const populations = this.#getPopulations();
     const open = listOpen(this.model, populations);
-    const isWanted = this.autoPopulateRelated || !open.length || (await this.#ask(record, open));
+    const isAsked = !this.autoPopulateRelated && open.length > 0;
+    // If the phone closes the app during the question, the form returns with the selected record.
+    if (isAsked) this.model.set(this.#getReference(record));
+    const isWanted = !isAsked || (await this.#ask(record, open));
     const forms = populations.length ? await app.areas.loadForUser('forms') : undefined;
     const field = getCurrentField(this);
     if (!field) return;

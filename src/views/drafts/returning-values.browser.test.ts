@@ -13,7 +13,7 @@ import { TarvoView } from '../../ui/tarvo-view';
 import appointments from '../appointments';
 import calendar from '../calendar';
 import { type } from '../edit/test-form';
-import { create, openForm, read, sendAsColleague, waitForForm } from '../edit/test-server-form';
+import { create, openForm, read, sendAsColleague, showConfirm, waitForForm } from '../edit/test-server-form';
 import filterEditors from '../filter-editors';
 import opportunityForm from '../opportunity-form';
 import posts from '../posts';
@@ -255,6 +255,17 @@ test('what was ticked for a field returns in its form, as if the user had tapped
   type('last_name', 'Albatross');
   expect(await form.save()).toEqual({ result: 'saved' });
   expect((await read(`Contacts/${record.id}`)).languages).toEqual(['nl', 'fr', 'ar']);
+});
+
+test('a chosen account returns although the user has not decided about its address', async () => {
+  await openForm('Contacts/create');
+  showConfirm.mockClear().mockReturnValueOnce(new Promise(() => {}));
+  await tap('Account', 'Amber Coast Ceramics');
+  await expect.poll(() => showConfirm.mock.calls).toHaveLength(1);
+  const { record } = await leaveAndReturn();
+  expect(record.get('account_name')).toBe('Amber Coast Ceramics');
+  await tap('Account Amber Coast Ceramics', 'Amber Coast Press');
+  await expect.poll(() => record.get('primary_address_city')).toBe('Zurich');
 });
 
 test('records are still ticked that were to be linked, until the user cancels', async () => {
