@@ -1,3 +1,4 @@
+import { range } from 'lodash-es';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
@@ -27,10 +28,12 @@ test('the stream has what was posted elsewhere: on a record, or by colleagues si
 test('a comment can be sent although the stream has loaded again meanwhile, and all streams then show it', async () => {
   const network = startDashlets();
   setDashboard([{ id: 'x', view: { type: 'activitystream-dashlet' } }]);
-  const answerComment = async (text: string) => {
+  const describe = (text: string) => {
     const last_comment = { id: text, data: { value: text } };
-    const post = { id: 'p1', activity_type: 'post', comment_count: 1, last_comment };
-    await network.answer('/Activities?', { records: [post], next_offset: -1 });
+    return { id: 'p1', activity_type: 'post', comment_count: 1, last_comment };
+  };
+  const answerComment = async (text: string) => {
+    await network.answer('/Activities?', { records: [describe(text)], next_offset: -1 });
     await expect.element(page.getByText(text)).toBeVisible();
   };
   app.controller.navigate('Dashboards/d1/x');
@@ -40,9 +43,29 @@ test('a comment can be sent although the stream has loaded again meanwhile, and 
   await page.getByRole('button', { name: 'Comment' }).click();
   await page.getByRole('textbox').fill('Second');
   app.controller.layoutManager.reloadOldScreens({ isLong: true });
-  await network.answer('/Activities?', { records: [], next_offset: -1 });
+  await network.answer('/Activities?', { records: [describe('By a colleague')], next_offset: -1 });
   await page.getByRole('button', { name: 'Comment' }).click();
   await network.answer('Activities/p1/link/comments', { related_record: { id: 'Second' } });
+  await answerComment('Second');
   app.controller.goBack();
   await answerComment('Second');
+});
+
+test('the stream keeps its place when it loads again, with comments of different lengths', async () => {
+  const network = startDashlets();
+  const records = range(20).map((number) => {
+    const last_comment = { id: `c${number}`, data: { value: 'Well done! '.repeat(number * 5) } };
+    return { id: `p${number}`, activity_type: 'post', data: { value: `No. ${number}.` }, last_comment };
+  });
+  app.controller.navigate('Activities');
+  await network.answer('/Activities?', { records, next_offset: -1 });
+  const findPlace = () => page.getByText('No. 19.').element().getBoundingClientRect().top;
+  await expect.element(page.getByText('Well done!').nth(18)).toBeInTheDocument();
+  page.getByText('No. 19.').element().scrollIntoView();
+  const place = findPlace();
+  for (const _time of [1, 2]) {
+    app.controller.layoutManager.reloadOldScreens({ isLong: true });
+    await network.answer('/Activities?', { records, next_offset: -1 });
+    await expect.poll(findPlace).toBeCloseTo(place, 0);
+  }
 });

@@ -7,10 +7,12 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { Bean } from '../../framework/records/bean';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { getFilterGroups } from '../../views/filters/ready-filters';
 import { InnerListView } from '../../views/list/inner-list-view';
+import type { CommentsListView } from '../../views/posts/comments-list-view';
 import type { DashletViewOptions } from '../base/dashlet-view';
 import { ListViewDashlet } from '../lists/list-view-dashlet';
 import { activityProvider } from './activity-provider';
@@ -32,7 +34,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   override template = 'activity-stream';
   override navigationName = NavigationInitiator.ACTIVITIES_LIST;
   /** The comments below each entry, by its id. */
-  readonly #comments = new Map<string, TarvoView>();
+  readonly #comments = new Map<string, CommentsListView>();
   /** The posts and comments that the user has written since the stream was last shown, here or elsewhere. */
   #written: Bean[] = [];
 
@@ -75,11 +77,13 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   override createView(definition: ViewDefinition): TarvoView {
     const list = super.createView(definition);
     const showComments = () => this.#showComments().catch(logError);
-    this.listenTo(list, 'view:after:render', showComments);
+    this.listenTo(list, 'view:after:render', () => {
+      this.#endOldComments();
+      showComments();
+    });
     if (list.collection) {
       // New posts appear at the top. Sort by date, so that they stay there after the next load.
       list.collection.orderBy = { field: 'date_entered', direction: 'desc' };
-      this.listenTo(list.collection, 'reset', this.#endComments);
       this.listenTo(list.collection, 'change data:sync:complete', showComments);
     }
     return list;
@@ -118,14 +122,15 @@ export class ActivityStreamDashlet extends ListViewDashlet {
 
   // Comments
 
-  /** Adds the comments below their entries, also after the entries were redrawn. */
+  /**
+   * Adds the comments below their entries, also after the entries were redrawn: at once if possible, because the list measures
+   * its entries then to keep its place.
+   */
   async #showComments(): Promise<void> {
-    const { CommentsListView } = await app.areas.load('posts');
+    const place = { baseType: 'list', module: 'Comments' } as const;
+    if (!app.areas.hasLoaded([place])) await app.areas.loadViews([place]);
     // An extension's list takes the same options.
-    const name = app.componentRegistry.findViewClass({
-      baseType: 'list',
-      module: 'Comments',
-    }) as typeof CommentsListView;
+    const name = app.componentRegistry.findViewClass(place) as typeof CommentsListView;
     const list = this.#list;
     if (!list || this.disposed) return;
     for (const entry of list.$('.activitystream-item').get()) {
@@ -143,9 +148,16 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     list.reflowScroller();
   }
 
-  #endComments(): void {
-    for (const comments of this.#comments.values()) comments.dispose();
-    this.#comments.clear();
+  /** The posts have been loaded again. Comments stay open below those that have no newer ones. */
+  #endOldComments(): void {
+    for (const [id, comments] of this.#comments) {
+      const post = comments.options.parentModel;
+      const last = membersOf(post.get('last_comment'));
+      const isCurrent = !last.id || comments.collection?.get(String(last.id));
+      if (isCurrent && this.#list?.collection.get(id) === post) continue;
+      comments.dispose();
+      this.#comments.delete(id);
+    }
   }
 
   // Posts
@@ -165,7 +177,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   }
 
   protected override _dispose(): void {
-    this.#endComments();
+    for (const comments of this.#comments.values()) comments.dispose();
     super._dispose();
   }
 }
