@@ -704,6 +704,8 @@ test('keeps a calendar switched off when another one is added', async () => {
   // One response for the user's own calendars, one for those of others.
   for (const calendars of [[lin], [lin]]) await network.answer('Calendar/calendars', { calendars });
   await press('Add Calendar');
+  await network.answer('usersAndTeams', {}, 0);
+  await press('Try again');
   await network.answer('usersAndTeams', { records: [{ id: 't1', _module: 'Teams', name: 'Service' }] });
   await press('Filter: All Modules');
   await press('Users');

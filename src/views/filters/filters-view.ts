@@ -248,8 +248,8 @@ export class FiltersView extends StaticView {
   /** Whether the filter uses a field that no longer exists or is hidden from the user, as far as the device knows. */
   get isFilterOutdated(): boolean {
     const { module } = this;
-    // The app's own description of a module lacks some of the server's fields.
-    if (app.baseMetadata.modules?.[module]) return false;
+    // Lists of several modules have none, and the app's own description of a module lacks some of the server's fields.
+    if (!module || app.baseMetadata.modules?.[module]) return false;
     const fields = app.metadata.getField({ module });
     return listNames(this.getActiveFilter()?.filter_definition).some(
       (name) => !Object.hasOwn(fields, name) || !canRead(module, name),
