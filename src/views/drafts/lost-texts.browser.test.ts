@@ -1,9 +1,10 @@
 import { pick } from 'lodash-es';
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { EditView } from '../edit/edit-view';
-import { type } from '../edit/test-form';
+import { type, writeText } from '../edit/test-form';
 import {
   continueWithRights,
   create,
@@ -68,17 +69,29 @@ test.each<[when: string, notice: (form: EditView) => unknown]>([
   },
 );
 
-test('the user can copy what they are typing in a record that a colleague has deleted', async () => {
-  await startWithServer('lostTexts');
-  app.alert.init();
-  const id = await create('Accounts', { name: 'Bakery' });
-  const { form } = await openForm(`Accounts/${id}/edit`);
-  type('name', 'Mill');
-  await sendAsColleague('DELETE', `Accounts/${id}`, {});
-  await form.loadData({ forceFetch: true });
-  expect(listTexts()).toEqual(['Name: Mill']);
-  expect(form.hasUnsavedChanges()).toBe(false);
-});
+test.each<[where: string, text: string, write: () => unknown, finish?: () => unknown]>([
+  ['in the form', 'Name: Mill', () => type('name', 'Mill')],
+  [
+    'above the form',
+    'Description: Closed on Mondays',
+    () => writeText('Description', 'Closed on Mondays'),
+    () => page.getByText('Done').click(),
+  ],
+])(
+  'the user can copy what they are typing %s of a record that a colleague has deleted',
+  async (_where, text, write, finish) => {
+    await startWithServer('lostTexts');
+    app.alert.init();
+    const id = await create('Accounts', { name: 'Bakery' });
+    const { form } = await openForm(`Accounts/${id}/edit`);
+    await write();
+    await sendAsColleague('DELETE', `Accounts/${id}`, {});
+    await form.loadData({ forceFetch: true });
+    await finish?.();
+    await expect.poll(listTexts).toEqual([text]);
+    expect(form.hasUnsavedChanges()).toBe(false);
+  },
+);
 
 test('the user can copy what they have written in a field that is closed in the new version, and saves the rest', async () => {
   const network = await startWithServer('lostTexts');

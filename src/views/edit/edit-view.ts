@@ -139,6 +139,8 @@ export class EditView extends RecordView implements ActionHandlers {
   #saver?: FormSaver;
   #isLoading = false;
   #hasWarnedOfLocks = false;
+  /** Set if the record has gone while the user was editing some of its values above the form. */
+  #tellOfLoss?: () => void;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -382,10 +384,13 @@ export class EditView extends RecordView implements ActionHandlers {
     this.loadData({ forceFetch: true, backgroundSync: true, isServerFirst: true });
   }
 
-  /** The connection may have returned while the user was editing a longer text above the form. */
+  /** While the user was editing a longer text above the form, the connection may have returned, or the record may have gone. */
   override onAfterShow(): void {
     super.onAfterShow();
-    this.#loadRest();
+    const tellOfLoss = this.#tellOfLoss;
+    this.#tellOfLoss = undefined;
+    if (tellOfLoss) tellOfLoss();
+    else this.#loadRest();
   }
 
   /** Updates from other screens must not overwrite what the user is editing. */
@@ -407,6 +412,11 @@ export class EditView extends RecordView implements ActionHandlers {
 
   override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
     const isLost = method === 'read' && error instanceof HttpError && app.error.isAccessError(error);
+    if (isLost && this.isEditedAbove) {
+      // The user can only copy the text that is open above once the form has it.
+      this.#tellOfLoss = () => this.onDataSyncError(method, options, error);
+      return;
+    }
     if (isLost) {
       this.endTyping();
       this.#draft?.handOut();
