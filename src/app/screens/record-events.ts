@@ -129,10 +129,14 @@ export function invalidateDependents(module: string): void {
   app.controller.layoutManager.invalidateLayouts({ list: { modules }, dashboard });
 }
 
-/** Called when the server has created records of a module by itself, for example from a lead. */
+/**
+ * Called when the server has created records of a module by itself, for example from a lead. Any other record may have got
+ * one more related record.
+ */
 export function showCreated(module: string): void {
   invalidate([module, RECENTS, 'Search']);
   invalidateDependents(module);
+  app.controller.layoutManager.invalidateLayouts({ detail: { loadParams: { partialLoad: true } } });
 }
 
 /** The modules whose records change along with a record of this one. */

@@ -16,9 +16,11 @@ import noteForm from '../note-form';
 import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
+import { convertToOpportunity } from '../quotes/conversions';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
 import {
+  create,
   type LoadedForm,
   openForm,
   read,
@@ -345,6 +347,22 @@ test('a user who leaves the form of a related record after the answer was lost s
   const after = await countTasks();
   expect(after).not.toBe(before);
   await expect.poll(getTasks).toBe(after);
+});
+
+test('an account that the user returns to counts the opportunity that the server has made from a quote', async () => {
+  await start();
+  const path = 'Accounts/account-1';
+  const values = { name: 'Ovens', date_quote_expected_closed: '2027-01-31', billing_account_id: account.id };
+  const id = await create('Quotes', values);
+  app.controller.navigate(path);
+  await page.getByRole('tab', { name: 'Related' }).click();
+  const getDeals = () =>
+    document.querySelector(`a[href="#${path}/link/opportunities"] .related-item__count`)?.textContent;
+  await expect.poll(getDeals).toBe('(1)');
+  await convertToOpportunity(app.data.createBean('Quotes', { id }));
+  await expect.poll(() => location.hash).toContain('#Opportunities/');
+  app.controller.goBack();
+  await expect.poll(getDeals).toBe('(2)');
 });
 
 test.each(['arrives', 'is lost'])(
