@@ -69,3 +69,24 @@ test('the stream keeps its place when it loads again, with comments of different
     await expect.poll(findPlace).toBeCloseTo(place, 0);
   }
 });
+
+test('a comment that a colleague has deleted leaves the stream when it loads again, and can be written again', async () => {
+  const network = startDashlets();
+  const answerPost = async (...last: string[]) => {
+    const last_comment = Object.fromEntries(last.map((id) => ['id', id]));
+    const post = { id: 'p1', activity_type: 'post', comment_count: last.length, last_comment };
+    await network.answer('/Activities?', { records: [post], next_offset: -1 });
+  };
+  const countComments = () => document.querySelectorAll('.comment').length;
+  app.controller.navigate('Activities');
+  await answerPost('c1');
+  await expect.poll(countComments).toBe(1);
+  app.controller.layoutManager.reloadOldScreens({ isLong: true });
+  await answerPost();
+  await expect.poll(countComments).toBe(0);
+  await page.getByRole('button', { name: 'Comment' }).click();
+  await page.getByRole('textbox').fill('Again');
+  await page.getByRole('button', { name: 'Comment' }).click();
+  await network.answer('Activities/p1/link/comments', { related_record: { id: 'c2' } });
+  await expect.poll(countComments).toBe(1);
+});

@@ -7,7 +7,6 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { Bean } from '../../framework/records/bean';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { getFilterGroups } from '../../views/filters/ready-filters';
@@ -148,13 +147,11 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     list.reflowScroller();
   }
 
-  /** The posts have been loaded again. Comments stay open below those that have no newer ones. */
+  /** The posts have been loaded again. Comments stay open below those that still have the same ones. */
   #endOldComments(): void {
     for (const [id, comments] of this.#comments) {
-      const post = comments.options.parentModel;
-      const last = membersOf(post.get('last_comment'));
-      const isCurrent = !last.id || comments.collection?.get(String(last.id));
-      if (isCurrent && this.#list?.collection.get(id) === post) continue;
+      const isOfPost = this.#list?.collection.get(id) === comments.options.parentModel;
+      if (isOfPost && !comments.isOutdated) continue;
       comments.dispose();
       this.#comments.delete(id);
     }

@@ -22,6 +22,8 @@ export class CommentsListView extends StaticView {
   declare collection: BeanCollection;
   override template = 'comments-list';
   override className = 'comments';
+  /** What the post said of its comments when the view had them, including those that the user has written here. */
+  #known = '';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -36,6 +38,7 @@ export class CommentsListView extends StaticView {
     const last = membersOf(post.get('last_comment'));
     options.collection = app.data.createRelatedCollection(post, LINK, last.id ? [last] : []);
     super.initialize(options);
+    this.#known = describeComments(post);
     // New comments appear at the top.
     this.collection.orderBy = { field: 'date_entered', direction: 'desc' };
     this.listenTo(this.collection, 'sync', () => this.render());
@@ -53,6 +56,11 @@ export class CommentsListView extends StaticView {
     if (!collection.dataFetched) return Math.max(0, others);
     // Colleagues may have added or deleted comments since the post was loaded.
     return collection.hasMoreRecords() ? Math.max(1, others) : 0;
+  }
+
+  /** The post has been loaded again since, and colleagues have added or deleted comments. */
+  get isOutdated(): boolean {
+    return this.#known !== describeComments(this.options.parentModel);
   }
 
   get comments(): object[] {
@@ -77,9 +85,15 @@ export class CommentsListView extends StaticView {
       this.collection.abortFetchRequest();
       this.collection.add(comment, { at: 0 });
       // The response may already include the new comment in its count.
-      post.set({ comment_count: others + this.collection.length }, { silent: true });
+      const comment_count = others + this.collection.length;
+      post.set({ comment_count, last_comment: { ...comment.attributes } }, { silent: true });
+      this.#known = describeComments(post);
       this.render();
     };
     writePost(comment, save, options);
   }
+}
+
+function describeComments(post: TarvoBean): string {
+  return `${membersOf(post.get('last_comment')).id} ${post.get('comment_count')}`;
 }
