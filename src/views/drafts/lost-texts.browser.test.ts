@@ -14,6 +14,7 @@ import {
   startWithServer,
 } from '../edit/test-server-form';
 import opportunityForm from '../opportunity-form';
+import quotes from '../quotes';
 
 const LEFT = ['website', 'employees', 'phone_alternate'];
 
@@ -92,6 +93,20 @@ test.each<[where: string, text: string, write: () => unknown, finish?: () => unk
     expect(form.hasUnsavedChanges()).toBe(false);
   },
 );
+
+test('the user can copy what they are writing in a line item of a quote that a colleague has deleted', async () => {
+  await startWithServer('lostTexts', quotes);
+  app.alert.init();
+  const { form } = await openForm('Quotes/quote-1/edit');
+  await page.getByRole('tab', { name: 'Line items' }).click();
+  await page.getByRole('button', { name: 'Fits through' }).click();
+  await page.getByRole('textbox', { name: 'Comment' }).fill('Too wide');
+  await sendAsColleague('DELETE', 'Quotes/quote-1', {});
+  await form.loadData({ forceFetch: true });
+  await page.getByText('Done').click();
+  await expect.poll(listTexts).toEqual(['Comment: Too wide']);
+  expect(form.hasUnsavedChanges()).toBe(false);
+});
 
 test('the user can copy what they have written in a field that is closed in the new version, and saves the rest', async () => {
   const network = await startWithServer('lostTexts');

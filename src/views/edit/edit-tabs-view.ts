@@ -1,4 +1,5 @@
 import type { EventHandler } from 'backbone';
+import { union } from 'lodash-es';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -122,8 +123,13 @@ export abstract class EditTabsView extends SwitchContainerView {
     return [];
   }
 
-  /** Only the form knows how to save, close or leave. */
+  /**
+   * Only the form knows how to save, close or leave. It also has to know that the user has returned to another tab, because
+   * its record may have gone meanwhile.
+   */
   override _getViewsForAction(action: ViewAction): ViewSlot[] {
-    return action === 'handle_component_action' ? [this.getEditView()] : super._getViewsForAction(action);
+    if (action === 'handle_component_action') return [this.getEditView()];
+    const views = super._getViewsForAction(action);
+    return action === 'onAfterShow' ? union(views, [this.#form]) : views;
   }
 }
