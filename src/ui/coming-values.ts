@@ -1,7 +1,7 @@
 import { app } from '../framework/app';
 import type { Field } from '../framework/components/field';
 import { toViewField } from '../framework/components/panel-fields';
-import { hasWholeList, isAwaited, isKnown } from '../framework/records/known-values';
+import { hasWholeList, isAwaited, isKnown, isWhole } from '../framework/records/known-values';
 import type { SyncSettings } from '../framework/records/sync-options';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 
@@ -40,6 +40,11 @@ export class ComingValues {
 
   get lack(): Lack {
     return this.#lack;
+  }
+
+  /** Whether the device has only a part of the record, and the server hasn't sent the rest. */
+  get isPart(): boolean {
+    return this.#lack === 'missing' && !isWhole(this.#record.attributes);
   }
 
   /** If the device has answered, the server's part may still follow. */

@@ -72,8 +72,6 @@ async function createDocument({ drive, item, owner }: Subject): Promise<void> {
   } finally {
     // Also if the answer got lost: the user looks there for the document.
     showCreated('Documents');
-    const detail = [{ module: owner.module, modelId: owner.id }];
-    app.controller.layoutManager.invalidateLayouts({ detail });
   }
   notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
 }

@@ -5,7 +5,6 @@ import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import { Context } from '../../framework/records/context';
-import { isWhole } from '../../framework/records/known-values';
 import type { Model } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { SyncSettings } from '../../framework/records/sync-options';
@@ -206,8 +205,7 @@ export class DetailView extends ContainerView {
     if (!model || !isOnline()) return;
     const lists = Object.keys(model.getCollectionFields(model.attributes));
     const isOpen = lists.some((name) => model.getRecords(name)?.hasMoreRecords());
-    const isPart = ComingValues.of(model).lack === 'missing' && !isWhole(model.attributes);
-    if (isOpen || isPart) model.fetch({ backgroundSync: true });
+    if (isOpen || ComingValues.of(model).isPart) model.fetch({ backgroundSync: true });
   }
 
   override onAfterShow(): void {

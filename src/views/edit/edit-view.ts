@@ -27,7 +27,6 @@ import type { FieldDefinitions, ViewField } from '../../framework/metadata/metad
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import type { Bean } from '../../framework/records/bean';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
-import { isWhole } from '../../framework/records/known-values';
 import { type Attributes, FROM_SERVER, type Model } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
@@ -378,9 +377,8 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Without a connection, the device may have shown only some values. What the user has entered meanwhile stays. */
   #loadRest(): void {
     const { model } = this;
-    const isLacking = model && ComingValues.of(model).lack === 'missing' && !isWhole(model.attributes);
-    if (!isLacking || this.options.isPart || !isOnline() || this.#saver?.isRunning || this.isEditedAbove)
-      return;
+    const isLacking = model && !this.options.isPart && ComingValues.of(model).isPart;
+    if (!isLacking || !isOnline() || this.#saver?.isRunning || this.isEditedAbove) return;
     this.loadData({ forceFetch: true, backgroundSync: true, isServerFirst: true });
   }
 
