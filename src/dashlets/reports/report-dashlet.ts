@@ -11,7 +11,7 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { openOnTop } from '../../views/drafts/draft-place';
-import type { Opening } from '../../views/drafts/openings';
+import type { Opening } from '../../views/drafts/drafts';
 import { forgetChoices } from '../../views/drafts/settings-guard';
 import type {
   ConditionChange,
@@ -31,7 +31,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-declare module '../../views/drafts/openings' {
+declare module '../../views/drafts/drafts' {
   interface Opening {
     reportColumns?: Omit<TableSettingsData, 'onChange'>;
     reportConditions?: EnteredConditions;

@@ -6,16 +6,14 @@ import { fromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../../ui/component-actions';
-import { openOnTop } from '../drafts/draft-place';
-import type { Opening } from '../drafts/openings';
+import { openOnTop, reloadBelow } from '../drafts/draft-place';
+import type { Opening } from '../drafts/drafts';
 import type { EditView } from '../edit/edit-view';
 import { enterInPlace, type FieldPlace } from './field-place';
 
 interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> {
-  /** A form that is a part of something else says itself how it opens again. */
+  /** How it opens again, for a form that returns or is a part of something else. */
   opening?: Opening;
-  /** Its place before the app has closed it. There it finds its draft. */
-  place?: number;
   /** Gets the saved record after the form has closed. Otherwise, the app opens the record. */
   onSaved?: (record: TarvoBean) => unknown;
   /** The field below for which the record is created. It gets the record if the form has returned meanwhile. */
@@ -36,7 +34,7 @@ export interface OpenedForm {
 export async function openForm(
   module: string,
   values: ContextAttributes,
-  { onSaved, opening, place, field, ...options }: FormRequest = {},
+  { onSaved, opening, field, ...options }: FormRequest = {},
 ): Promise<EditView | undefined> {
   if (!canCreateModule(module)) {
     tellOfRefusal('ERR_CREATE_REFUSED', module);
@@ -54,11 +52,8 @@ export async function openForm(
     field,
   };
   const context = new Context({ module, ...values }).prepare();
-  const [screen] = openOnTop(
-    opening ?? { module, ...opened },
-    { view, baseType: 'edit', module, action: 'create', context, ...options },
-    place,
-  );
+  const request = { view, baseType: 'edit', module, action: 'create', context, ...options };
+  const [screen] = openOnTop(opening ?? { module, ...opened }, request);
   const { getEditForm } = await app.areas.load('forms');
   const form = getEditForm(screen);
   if (form && onSaved) closeAfterSave(form, onSaved);
@@ -69,23 +64,15 @@ export async function openForm(
  * Opens a form again after the app has closed it. The records and views of that time are gone, so what was to follow the save is
  * forgotten, unless the record is created for a field.
  */
-export async function continueForm(module: string, opened: OpenedForm, place: number): Promise<void> {
-  const { values, data, headerConfig, isOnlyClosed, field } = opened;
+export async function continueForm(opening: Opening): Promise<void> {
+  const { module, values, data, headerConfig, isOnlyClosed, field } = opening;
   const goOn = isOnlyClosed ? reloadBelow : undefined;
   await openForm(module, membersOf(fromPlain(values)), {
     headerConfig,
     data: membersOf(fromPlain(data)),
     onSaved: field ? (record) => enterInPlace(field, record) : goOn,
-    field,
-    place,
+    opening,
   });
-}
-
-/** The screen below may show something of the new record. A form there goes on by itself. */
-function reloadBelow(): void {
-  const layout = app.controller.layoutManager.getRecordLayout();
-  const isForm = layout?._components.some((view) => view.isEditView());
-  if (!isForm) layout?.loadData({ forceFetch: true });
 }
 
 /** The user's rights can have changed while they were offered the form, or before it returns after a sync. */

@@ -10,6 +10,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { openOnTop } from '../drafts/draft-place';
+import type { Opening } from '../drafts/drafts';
 import { tellOfRefusal } from './dynamic-forms';
 
 /** The events of a series that is being edited as a whole. */
@@ -23,10 +24,10 @@ export interface OpenedSeries {
 /** Opens the first event of a series, to edit all of its events. */
 export async function editSeries(_view: ActionView, { module, id, attributes }: TarvoBean): Promise<void> {
   const { repeat_parent_id: first } = attributes;
-  await openSeries(module, { modelId: String(first || id), laterEventId: first ? id : undefined });
+  await openSeries({ modelId: String(first || id), laterEventId: first ? id : undefined }, { module });
 }
 
-export async function openSeries(module: string, series: OpenedSeries, formerPlace?: number): Promise<void> {
+export async function openSeries(series: OpenedSeries, { module, place }: Opening): Promise<void> {
   if (!app.acl.hasAccess('edit', module)) {
     tellOfRefusal('ERR_EDIT_REFUSED', module);
     return;
@@ -39,7 +40,7 @@ export async function openSeries(module: string, series: OpenedSeries, formerPla
   const context = new Context({ ...series, module, model, isParentRecurrence: true }).prepare();
   const title = app.lang.get('LBL_EDIT_ALL_RECURRENCES');
   const headerConfig = { title, save: true, cancel: true, mainMenu: false };
-  openOnTop({ module, series }, { view, baseType: 'edit', module, context, headerConfig }, formerPlace);
+  openOnTop({ module, series, place }, { view, baseType: 'edit', module, context, headerConfig });
 }
 
 /** Lets a record load the first event of a series, which may be another one by then. */

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
+import { reloadBelow } from '../drafts/draft-place';
 import { openForm } from './dynamic-forms';
 
 const MODULE = 'Escalations';
@@ -14,6 +15,6 @@ export async function escalateRecord(_view: ActionView, record: TarvoBean): Prom
     MODULE,
     { model: app.data.createBean(MODULE, values), create: true },
     // The server has now marked the record as escalated.
-    { onSaved: () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true }) },
+    { onSaved: reloadBelow },
   );
 }

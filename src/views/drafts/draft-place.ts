@@ -3,8 +3,7 @@ import type { OpenAgain, ScreenRequest, ViewRequest } from '../../app/screens/sc
 import { app } from '../../framework/app';
 import { toPlain } from '../../framework/records/remembered-values';
 import type { TarvoView } from '../../ui/tarvo-view';
-import type { DraftPlace } from './drafts';
-import type { Opening } from './openings';
+import type { DraftPlace, Opening } from './drafts';
 
 /** The place of a screen on top of another one. */
 export interface PlaceOnTop extends DraftPlace {
@@ -19,12 +18,8 @@ type RequestOnTop = Omit<Extract<ScreenRequest, ViewRequest>, 'isDynamic' | 'ope
  * Opens a screen on top of the current one, to which the user returns after the app has closed both: `opening` says how. The
  * screen finds its place in its data, and can replace the opening there.
  */
-export function openOnTop(
-  opening: Opening,
-  { data, ...request }: RequestOnTop,
-  formerPlace?: number,
-): ScreenComponent[] {
-  const place = describePlace(opening, formerPlace);
+export function openOnTop(opening: Opening, { data, ...request }: RequestOnTop): ScreenComponent[] {
+  const place = describePlace(opening);
   const openAgain = returnTo(place);
   return app.controller.loadScreen({ ...request, data: { ...data, place }, isDynamic: true, openAgain });
 }
@@ -35,18 +30,25 @@ export function getPlaceOnTop({ options }: TarvoView): PlaceOnTop | undefined {
   return options.data?.place as PlaceOnTop | undefined;
 }
 
-function describePlace(opening: Opening, formerPlace?: number): PlaceOnTop {
+function describePlace({ place: former, ...opening }: Opening): PlaceOnTop {
   const { layoutManager } = app.controller;
   const { history } = app.navigation;
   const address = history.getCurrentUrl();
   const data = toPlain(history.getData(address));
-  const place = formerPlace ?? layoutManager.getOpenings().length + 1;
+  const place = former ?? layoutManager.getOpenings().length + 1;
   return { address, data, module: opening.module, isNew: false, place, opening };
 }
 
-export function returnTo(place: PlaceOnTop): OpenAgain {
+export function returnTo(screen: Pick<PlaceOnTop, 'place' | 'opening'>): OpenAgain {
   return async () => {
     const { openStored } = await app.areas.load('forms');
-    await openStored(place.opening, place.place);
+    await openStored({ ...screen.opening, place: screen.place });
   };
+}
+
+/** The screen below may show something of what was saved on top of it. A form there goes on by itself. */
+export function reloadBelow(): void {
+  const layout = app.controller.layoutManager.getRecordLayout();
+  const isForm = layout?._components.some((view) => view.isEditView());
+  if (!isForm) layout?.loadData({ forceFetch: true });
 }

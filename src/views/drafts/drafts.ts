@@ -8,7 +8,6 @@ import { recordsOf } from '../../framework/utils/members';
 import { getPartId, type SentLists } from '../edit/sent-parts';
 import type { FileOperation } from '../edit/unsaved-form';
 import type { SentSave } from '../edit/unsaved-record';
-import type { Opening } from './openings';
 import { getFormerValues, type Unfinished } from './unfinished';
 
 /** What was entered on a screen, as plain data and files. */
@@ -49,6 +48,16 @@ export interface Draft extends ScreenDraft {
   isHalfSaved: boolean;
   /** That of the user's profile, in which the values name the days of a series. Missing in drafts of earlier versions. */
   timeZone?: string;
+}
+
+/**
+ * What has opened a screen on top of another one, as plain data. `src/views/forms/openings.ts` has the members that say what the
+ * user is doing there.
+ */
+export interface Opening {
+  module: string;
+  /** The place that the screen had before the app has closed it. There it finds its draft. */
+  place?: number;
 }
 
 /** The place where the screen of a draft opens again. */

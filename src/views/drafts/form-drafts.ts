@@ -10,11 +10,11 @@ import { answerInTime } from '../../framework/utils/answer-in-time';
 import { membersOf } from '../../framework/utils/members';
 import { releaseFiles } from '../edit/form-files';
 import { asIfEntered } from './as-if-entered';
+import { returnTo } from './draft-place';
 import type { DraftStore } from './draft-store';
 import type { KeptDraft } from './drafts';
 import type { GuardedScreen } from './leave-guard';
 import { canOpen, handOutClosedForms } from './lost-texts';
-import { openStored } from './openings';
 import { readTypedText } from './typed-text';
 
 declare module '../../app/stores/settings-store' {
@@ -153,7 +153,7 @@ export class FormDrafts extends PerUser<KeptDraft> {
     const data = last.data ? membersOf(fromPlain(last.data)) : undefined;
     const above = drafts.filter((draft) => draft.address === address);
     const openings = sortBy(above, 'place').flatMap(({ opening, place = 0 }) =>
-      opening ? () => openStored(opening, place) : [],
+      opening ? returnTo({ opening, place }) : [],
     );
     app.navigation.history.resume({ url: address, data, openings });
   }

@@ -3,9 +3,8 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { getPlaceOnTop } from './draft-place';
-import { type DraftPlace, describeScreen, type KeptDraft } from './drafts';
+import { type DraftPlace, describeScreen, type KeptDraft, type Opening } from './drafts';
 import { discardUnasked, type GuardedScreen, LeaveGuard } from './leave-guard';
-import type { Opening } from './openings';
 
 /**
  * The name of the draft of a screen with an address. The others add their place: one can lie on another, such as the filter for

@@ -15,11 +15,12 @@ import { editSeries } from '../actions/edit-series';
 import { escalateRecord } from '../actions/escalate-record';
 import appointments from '../appointments';
 import { getPlaceOnTop } from '../drafts/draft-place';
-import { type Opening, openStored } from '../drafts/openings';
+import type { Opening } from '../drafts/drafts';
 import emails from '../emails';
 import filterEditors from '../filter-editors';
 import { FilterEditView } from '../filter-editors/filter-edit-view';
 import { openFilterEditor } from '../filters/filter-screens';
+import { openStored } from '../forms/openings';
 import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
@@ -90,7 +91,7 @@ async function returnFromDraft(): Promise<void> {
   const { form } = await waitForForm();
   const opening: Opening = JSON.parse(JSON.stringify(getPlaceOnTop(form)?.opening));
   app.controller.disposeDynamic();
-  await openStored(opening, 1);
+  await openStored({ ...opening, place: 1 });
 }
 
 test.each([

@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
 import { listShownViews } from '../../ui/shown-views';
-import type { Opening } from '../drafts/openings';
+import type { Opening } from '../drafts/drafts';
 import { forgetChoices } from '../drafts/settings-guard';
 import type { EditedFilter } from '../filters/filter-screens';
 import { FiltersView } from '../filters/filters-view';

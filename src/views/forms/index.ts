@@ -16,9 +16,9 @@ export { duplicateRecord } from '../actions/duplicate-record';
 export { editSeries } from '../actions/edit-series';
 export { escalateRecord } from '../actions/escalate-record';
 export { KeptData } from '../drafts/kept-data';
-export { openStored } from '../drafts/openings';
 export { getEditForm } from '../edit/edit-view';
 export { TakenValues } from '../edit/taken-values';
+export { openStored } from './openings';
 
 /**
  * The usual form of a record, and the list in which its related records are chosen. Areas with forms of their own build

@@ -9,7 +9,8 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 import { canConvertLead, getAvailableModules } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 import { RecordCardView } from '../detail/record-card-view';
-import { openOnTop } from '../drafts/draft-place';
+import { openOnTop, reloadBelow } from '../drafts/draft-place';
+import type { Opening } from '../drafts/drafts';
 import { ConversionDraft } from './conversion-draft';
 import { ConversionPlan } from './conversion-plan';
 import { CONVERTED, ConversionRun, type Converter, readRecord } from './conversion-run';
@@ -58,13 +59,11 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
 }
 
 /** Opens the conversion again after the app has closed it, or the form for one of its new records. */
-export function continueConversion(leadId: string, module: string, place: number): Promise<void> {
-  return module === 'Leads' ? reopenConversion(leadId) : openStepForm(module, place);
-}
-
-async function reopenConversion(id: string): Promise<void> {
-  const reload = () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true });
-  await openConversion({ module: 'Leads', id }, { onConverted: reload, refreshLead: reload });
+export function continueConversion(id: string, opening: Opening): Promise<void> {
+  const { module } = opening;
+  return module === 'Leads'
+    ? openConversion({ module, id }, { onConverted: reloadBelow, refreshLead: reloadBelow })
+    : openStepForm(opening);
 }
 
 async function openConversion(

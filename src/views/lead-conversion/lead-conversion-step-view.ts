@@ -17,7 +17,7 @@ import { pick } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { openForm } from '../actions/dynamic-forms';
 import { readWhole } from '../actions/read-whole';
-import type { Opening } from '../drafts/openings';
+import type { Opening } from '../drafts/drafts';
 import { EditView } from '../edit/edit-view';
 import { TakenValues } from '../edit/taken-values';
 import type { ConversionModule } from './conversion-modules';
@@ -281,14 +281,14 @@ export class LeadConversionListSwitcherView extends ContainerView {
   // Other records
 
   /** Opens the form for the new record, or for the one that the user created earlier. */
-  async showCreateView(record: TarvoBean = this.model, place?: number): Promise<void> {
+  async showCreateView(record: TarvoBean = this.model, former?: Opening): Promise<void> {
     const { module, plan } = this.options;
     const initOptions = {
       serverSync: false,
       isRliRequired: true,
       getDisplayFields: this.#getFormFields,
     };
-    const opening: Opening = { module, conversion: plan.lead.id };
+    const opening = former ?? { module, conversion: plan.lead.id };
     // The form changes the record that it gets.
     const model = app.data.createBean(module, copyAttributes(record.attributes));
     TakenValues.of(model).enterDraft(TakenValues.of(record).getDraft());
@@ -296,7 +296,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
       TakenValues.of(saved).enterDraft(TakenValues.of(model).getDraft());
       this.setSelectedItems([saved]);
     };
-    await openForm(module, { create: true, model }, { initOptions, onSaved, opening, place });
+    await openForm(module, { create: true, model }, { initOptions, onSaved, opening });
   }
 
   onCreateClick(): void {
@@ -315,11 +315,11 @@ export class LeadConversionListSwitcherView extends ContainerView {
 }
 
 /** Opens the form of a step on the screen that is on show, where the user was filling it in. */
-export async function openStepForm(module: string, place: number): Promise<void> {
+export async function openStepForm(opening: Opening): Promise<void> {
   const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
   const steps = screen instanceof ContainerView ? screen.getViews() : [];
   const step = steps
     .filter((each) => each instanceof LeadConversionListSwitcherView)
-    .find(({ options }) => options.module === module);
-  await step?.showCreateView(undefined, place);
+    .find(({ options }) => options.module === opening.module);
+  await step?.showCreateView(undefined, opening);
 }

@@ -4,8 +4,8 @@ import { Context } from '../../framework/records/context';
 import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import { type SaveOnceOptions, saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { getPlaceOnTop, openOnTop, returnTo } from '../drafts/draft-place';
-import type { Opening } from '../drafts/openings';
+import { getPlaceOnTop, openOnTop, reloadBelow, returnTo } from '../drafts/draft-place';
+import type { Opening } from '../drafts/drafts';
 import { PostDraft } from './post-draft';
 import { TaggableView } from './taggable-view';
 
@@ -54,7 +54,8 @@ export function writePost(post: TarvoBean, save: Save, options: SaveOnceOptions)
 
 /** Opens the screen again after the app has closed it and the list below. */
 export function continuePost({ post, options }: OpenedPost): void {
-  const save = (same: TarvoBean) => saveOnce(same, options).then(reloadSoon);
+  // The list is on show once this screen has closed.
+  const save = (same: TarvoBean) => saveOnce(same, options).then(() => setTimeout(reloadBelow));
   for (const same of recordsFromPlain(post)) writePost(same, save, options);
 }
 
@@ -65,11 +66,6 @@ export interface CommentOptions {
   refuseEmpty(): void;
   /** How the screen opens again after the app has closed it and the one below. */
   opening: Opening;
-}
-
-/** Shows the new post on the screen below, once this one has closed. */
-function reloadSoon(): void {
-  setTimeout(() => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true }));
 }
 
 /**

@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import appointments from '../appointments';
 import { CalendarSettingsView } from '../calendar/settings/calendar-settings-view';
+import type { Opening } from '../drafts/drafts';
 import { EditView } from '../edit/edit-view';
 import { startWithServer } from '../edit/test-server-form';
 import filterEditors from '../filter-editors';
@@ -15,7 +16,7 @@ import maps from '../maps';
 import { GeocodingView } from '../maps/geocoding-view';
 import posts from '../posts';
 import { TaggableView } from '../posts/taggable-view';
-import { type Opening, openStored } from './openings';
+import { openStored } from './openings';
 
 const escalated = { $record: 'Escalations', values: { parent_type: 'Cases', parent_id: 'case-1' } };
 const comment = {
@@ -110,7 +111,7 @@ test.each<[what: string, address: string, stored: Opening, view: new (options: n
     await app.areas.load('calendar');
     vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
     app.controller.navigate(address);
-    await openStored(stored, 1);
+    await openStored({ ...stored, place: 1 });
     const getScreen = () => app.controller.layoutManager.getLayouts().at(-1)?.getMainView();
     await expect.poll(getScreen).toBeInstanceOf(view);
     expect(getScreen()?.model?.attributes ?? {}).toMatchObject(data);
