@@ -28,6 +28,7 @@ const ROOMS = [
   'ui',
   'caller-id',
   'fields',
+  'shared views',
   'views',
   'dashlets',
   'login',
@@ -36,12 +37,18 @@ const ROOMS = [
 const IMPORT = /\b(?:import (type) [^']+|(?:from|import|import\() ?)'(\.[^']+)'/g;
 const TEST = /\.test\.ts$|(^|\/)test-[^/]+$/;
 
+/** These folders of `views` know each other, but none of the others: most screens use them. */
+const SHARED =
+  /^views\/(actions|appointments|detail|document-merges|drafts|edit|filters|lead-conversion|list|pickers|record)\//;
+
 /** The rooms of the storage share their types. */
 const STORAGE = 'offline/storage/';
 
 /** The innermost room of a path. Files outside of the rooms have none: they put the app together. */
-const findRoom = (path) =>
-  ROOMS.filter((room) => path.startsWith(`${room}/`)).sort((a, b) => b.length - a.length)[0];
+const findRoom = (path) => {
+  const place = path.replace(SHARED, 'shared views/');
+  return ROOMS.filter((room) => place.startsWith(`${room}/`)).sort((a, b) => b.length - a.length)[0];
+};
 
 function findBreaches(path) {
   const room = findRoom(path);

@@ -5,10 +5,10 @@ import { askAboutUnseenRecords } from '../../app/utils/unseen-selection';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { AreaModule } from '../../ui/areas/area';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import type { InnerListView } from '../list/inner-list-view';
 import type { MultiSelectActions } from '../list/multi-selection';
-import type * as manyRecords from '../many-records';
 import { showWayToRecord } from './map-actions';
 import { MergeAction } from './merge-action';
 
@@ -20,9 +20,10 @@ interface MultiSelectRow extends RecordAction {
 }
 
 type Handler = (list: InnerListView, selected: BeanCollection, fields: string[]) => Promise<void>;
+type ManyRecords = AreaModule<'manyRecords'>;
 type HandlerName = {
-  [Name in keyof typeof manyRecords]: (typeof manyRecords)[Name] extends Handler ? Name : never;
-}[keyof typeof manyRecords];
+  [Name in keyof ManyRecords]: ManyRecords[Name] extends Handler ? Name : never;
+}[keyof ManyRecords];
 
 /** These actions are rarely used, so their code is loaded on first use. */
 const run = (name: HandlerName) => async (list: InnerListView, selected: BeanCollection) => {
