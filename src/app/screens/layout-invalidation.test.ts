@@ -24,13 +24,6 @@ test.each<[string, Invalidation, ReturnType<typeof judgeLayout>]>([
     { detail: [{ module: 'Calls', modelId: '9' }] },
     undefined,
   ],
-  ['its account has changed', { detail: { relatedTo: new Model({ id: '7' }) } }, true],
-  ['a call to it has changed', { detail: { relatedTo: new Model({ id: '5', parent_id: '9' }) } }, true],
-  [
-    'another contact of the account has changed',
-    { detail: { relatedTo: new Model({ id: '8', account_id: '7' }) } },
-    undefined,
-  ],
   ['everything of its kind has changed', { detail: { loadParams: partial } }, partial],
   ['all changes share the load options', { detail: [{ module: 'Contacts' }], loadParams: partial }, partial],
   ['it must be rebuilt', { detail: { modules: ['Contacts'], isObsolete: true } }, 'obsolete'],

@@ -1,6 +1,5 @@
 import { isMatch, isUndefined, union } from 'lodash-es';
 import type { LoadOptions } from '../../framework/components/load-context';
-import type { Model } from '../../framework/records/model';
 import type { ScreenLayout } from './screen-layout';
 
 /** How a cached layout reloads. */
@@ -26,12 +25,8 @@ export interface InvalidationRule {
   /** May include values that aren't ids. */
   modelIds?: unknown[];
   items?: ChangedItem[];
-  /** Selects the lists of this module that were opened through a link, such as the contacts of an account. */
-  linkedModule?: string;
   /** Selects the list behind this link of a record. */
   behindLink?: { parentModelId?: string; link: string };
-  /** Selects the records that refer to this one, such as the contacts of an account, and those that it refers to. */
-  relatedTo?: Model;
   /** Layouts are rebuilt instead of reloading their data. */
   isObsolete?: boolean;
   loadParams?: ReloadOptions;
@@ -48,11 +43,10 @@ export interface Invalidation {
 
 type JudgedLayout = Pick<ScreenLayout, 'options' | 'model' | 'module'>;
 
-/** Decides what a change means for a layout: nothing, a rebuild, or a reload with the returned options. */
-export function judgeLayout(
-  layout: JudgedLayout,
-  { loadParams, ...rules }: Invalidation,
-): undefined | 'obsolete' | ReloadParams {
+/** What a change means for a layout: nothing, a rebuild, or a reload with these options. */
+export type Verdict = undefined | 'obsolete' | ReloadParams;
+
+export function judgeLayout(layout: JudgedLayout, { loadParams, ...rules }: Invalidation): Verdict {
   const rule = toRule(new Map(Object.entries(rules)).get(layout.options.baseType ?? ''));
   if (!rule || !matches(rule, layout)) return undefined;
   return rule.isObsolete ? 'obsolete' : (rule.loadParams ?? loadParams ?? true);
@@ -67,21 +61,15 @@ function matches(
   { options, module, model }: JudgedLayout,
 ): boolean {
   if (Object.values(criteria).every(isUndefined)) return true;
-  const { modules, modelIds, items, linkedModule, behindLink, relatedTo } = criteria;
+  const { modules, modelIds, items, behindLink } = criteria;
   const id = model?.id;
   const isInItem = (item: ChangedItem) => item.module === module && (!item.modelId || item.modelId === id);
   return Boolean(
     (module && modules?.includes(module)) ||
       (id && modelIds?.includes(id)) ||
       items?.some(isInItem) ||
-      (options.link && module === linkedModule) ||
-      (behindLink && isMatch(options, behindLink)) ||
-      (model && relatedTo && (refersTo(model, relatedTo) || refersTo(relatedTo, model))),
+      (behindLink && isMatch(options, behindLink)),
   );
-}
-
-function refersTo({ attributes }: Model, { id }: Model): boolean {
-  return Boolean(id) && Object.entries(attributes).some(([name, value]) => name !== 'id' && value === id);
 }
 
 /** Merges two pending reloads of a layout that wasn't shown in between. */

@@ -3,10 +3,11 @@ import { app } from '../../framework/app';
 import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { type Change, judgeChange } from './judge-change';
 import { KeyedStack } from './keyed-stack';
 import { canKeepLayout, getLayoutCacheId, type LayoutCacheId } from './layout-cache-id';
 import { getPanes } from './layout-definitions';
-import { type Invalidation, joinReloads, judgeLayout } from './layout-invalidation';
+import { type Invalidation, joinReloads, judgeLayout, type Verdict } from './layout-invalidation';
 import { prepareContext } from './prepared-context';
 import { addHeader } from './screen-header';
 import type { ScreenLayout } from './screen-layout';
@@ -249,10 +250,22 @@ export class LayoutManager {
     }
   }
 
-  /** Marks cached layouts to be reloaded or rebuilt because their data has changed. */
+  /**
+   * Lets the screens that a change concerns load again when they are next shown. The app calls this by itself when the user saves
+   * or deletes a record. Call it if the server creates or changes records in another way.
+   */
+  noteChange(change: Change): void {
+    this.#mark((layout) => judgeChange(layout, change));
+  }
+
+  /** Marks chosen layouts to be loaded again, or built anew because their look has changed. */
   invalidateLayouts(invalidation: Invalidation): void {
+    this.#mark((layout) => judgeLayout(layout, invalidation));
+  }
+
+  #mark(judge: (layout: ScreenLayout) => Verdict): void {
     for (const [cacheId, layout] of this.layoutCache.entries()) {
-      const verdict = judgeLayout(layout, invalidation);
+      const verdict = judge(layout);
       if (verdict === 'obsolete') {
         this.layoutCache.remove(cacheId);
         this.#disposeUnlessNeeded(layout);

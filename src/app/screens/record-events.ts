@@ -1,4 +1,4 @@
-import { compact, debounce } from 'lodash-es';
+import { debounce } from 'lodash-es';
 import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
@@ -7,6 +7,7 @@ import type { Offset } from '../../framework/records/offsets';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { logError } from '../logger';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
+import type { Change } from './judge-change';
 import { reloadLayouts } from './layout-loading';
 import type { ScreenLayout } from './screen-layout';
 import { followSentChanges } from './sent-changes';
@@ -54,103 +55,56 @@ declare module '../../framework/event-hub' {
   }
 }
 
-const RECENTS = 'Recents';
-
-/**
- * Modules whose records also change with a record: the server adds up line items, and copies a deal's new stage or date
- * to them.
- */
-const CHANGED_ALONG: Record<string, string> = {
-  Opportunities: 'RevenueLineItems',
-  RevenueLineItems: 'Opportunities',
-  Products: 'Quotes',
-  ProductBundles: 'Quotes',
-  PurchasedLineItems: 'Purchases',
-};
-
 const GONE = 404;
+
+const noteChange = (change: Change) => app.controller.layoutManager.noteChange(change);
 
 /** Updates the screens when records change, wherever the change comes from. */
 export function listenToRecords(): void {
   app.events.on('data:sync:start', (method, record) => {
     if (method !== 'update' || !(record instanceof Bean)) return;
-    // A former parent has one related record less. Its id is one of the former values.
-    const modelIds = Object.values(record.changedAttributes(record.getSynced()) || {});
-    app.controller.layoutManager.invalidateLayouts({ detail: { modelIds } });
+    // Only now is it known to which records it has belonged. They have one related record less.
+    const former = { id: record.id, attributes: record.getSynced() };
+    noteChange({ module: record.module, record: former, kind: 'edited' });
   });
   app.events.on('data:sync:success', (method, record, options) => {
-    if (method === 'delete' && record instanceof Bean) onDelete(record, options);
-    if (method !== 'read' && record instanceof Bean) invalidateDependents(record.module);
-    // It comes to the list of favorites, or leaves it.
-    if (options.favorite && record instanceof Bean) readAgain([record.module, 'Search']);
-    if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
-      invalidate([RECENTS]);
-    }
+    if (method === 'read' || !(record instanceof Bean)) return;
+    const { module } = record;
+    // The record comes to other lists, or leaves them.
+    const isMoved = method === 'create' || options.relate || options.favorite;
+    noteChange({ module, record, kind: isMoved ? undefined : 'edited' });
+    if (options.params?.all_recurrences) noteChange({ module });
+    if (method === 'delete') onDelete(record, options);
   });
   app.events.on('data:sync:error', (method, record, _options, error) => {
-    // The user has deleted it and the answer was lost, or somebody else has.
-    if (method !== 'read' && record instanceof Bean && error.isGone) {
-      app.controller.layoutManager.invalidateLayouts({ detail: { relatedTo: record } });
-      invalidateDependents(record.module);
-    }
+    if (!(record instanceof Bean)) return;
+    const { module, id } = record;
+    const { isGone, isRefusal, isConflict } = error;
+    // The server may have carried it out, or somebody else has changed or deleted the record.
+    const isChanged = isGone || isConflict || !isRefusal;
+    if (method !== 'read' && isChanged) noteChange({ module, record, kind: isGone ? 'edited' : undefined });
     const { action, modelId, parentModelId, link } = app.controller.getScreenContext();
-    const isOnShow = record instanceof Bean && record.id === modelId;
     // Back would only lead to the message that the record is gone.
-    const isLost = error.isGone || (action === 'edit' && app.error.isAccessError(error));
-    if (isOnShow && isLost) app.navigation.manager.forbidStep({ modelId, parentModelId, link });
+    const isLost = isGone || (action === 'edit' && app.error.isAccessError(error));
+    if (id === modelId && isLost) app.navigation.manager.forbidStep({ modelId, parentModelId, link });
   });
-  app.events.on('offline:data:updated', ({ action, module, isCollection, record, id, status, data }) => {
-    if (action === 'delete') invalidate([module, RECENTS]);
+  app.events.on('offline:data:updated', ({ action, module = '', isCollection, record, id, status, data }) => {
     // The device has shown a record that the server no longer has.
     if (status === GONE) {
       app.navigation.manager.forbidStep({ modelId: id, parentModelId: data?.id, link: data?.link });
     }
-    if (record) {
-      app.syncableViewsManager.triggerViewSync(undefined, record);
-      invalidate([module, RECENTS]);
-    }
-    const root = app.controller.layoutManager.getRootLayout();
+    if (record) app.syncableViewsManager.triggerViewSync(undefined, record);
+    if (record || action === 'delete') noteChange({ module, record: { id, attributes: record } });
+    const { layoutManager } = app.controller;
+    const root = layoutManager.getRootLayout();
     // The visible list reloads by itself.
     const isOnShow = root?.getDefinition().baseType === 'list' && root.module === module;
-    if (isCollection && !isOnShow) invalidate([module]);
+    if (isCollection && !isOnShow) layoutManager.invalidateLayouts({ list: { modules: [module] } });
   });
-  app.events.on('offline:tx:rollback', ({ tx }) => invalidateDependents(tx._tx_bean_module));
-  const loadResults = followSentChanges();
-  app.events.on('offline:tx:success', ({ tx }) => {
-    invalidateDependents(tx._tx_bean_module);
-    loadResults(tx, listDependents(tx._tx_bean_module));
-  });
-}
-
-/** Dashboards show the record itself, or add up records like it. The list that it is in updates by itself. */
-export function invalidateDependents(module: string): void {
-  const modules = listDependents(module);
-  const dashboard = { loadParams: { partialLoad: true, modules: [module, ...modules] } };
-  app.controller.layoutManager.invalidateLayouts({ list: { modules }, dashboard });
-}
-
-/**
- * Called when the server has created records of a module by itself, for example from a lead. Any other record may have got
- * one more related record.
- */
-export function showCreated(module: string): void {
-  invalidate([module, RECENTS, 'Search']);
-  invalidateDependents(module);
-  app.controller.layoutManager.invalidateLayouts({ detail: { loadParams: { partialLoad: true } } });
-}
-
-/** The modules whose records change along with a record of this one. */
-export function listDependents(module: string): string[] {
-  return compact([CHANGED_ALONG[module]]);
-}
-
-function readAgain(modules: string[]): void {
-  const list = { modules, loadParams: { isReadAgain: true } };
-  app.controller.layoutManager.invalidateLayouts({ list });
-}
-
-function invalidate(modules: (string | undefined)[]): void {
-  app.controller.layoutManager.invalidateLayouts({ list: { modules: compact(modules) } });
+  app.events.on('offline:tx:rollback', ({ tx: { _tx_bean_module: module, _tx_bean_id: id } }) =>
+    noteChange({ module, record: { id } }),
+  );
+  app.events.on('offline:tx:success', followSentChanges());
 }
 
 /**
@@ -166,25 +120,14 @@ export function forbidOtherEvents(id: string | undefined, firstIds: unknown[]): 
 
 /** Also called when a record was only unlinked from another one. */
 function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings): void {
-  const { layoutManager } = app.controller;
   const { id: modelId, module } = record;
   // An unlinked record still exists and stays in other lists.
   if (!relate) {
     app.syncableViewsManager.triggerViewSync(undefined, record.toJSON(), undefined, { method: 'delete' });
   }
-  const parents = compact([record.link?.bean, layoutManager.getRootLayout()?.context.get('parentModel')]);
-  // An unlinked record may show its former parent.
-  const changed = relate ? [...parents, record] : parents;
-  layoutManager.invalidateLayouts({
-    list: { modules: [RECENTS] },
-    detail: { items: changed.map(({ module, id }) => ({ module, modelId: id })), relatedTo: record },
-  });
   // The other events of the series are gone, too.
-  if (params?.all_recurrences) {
-    forbidOtherEvents(modelId, [record.get('repeat_parent_id') || modelId]);
-    layoutManager.invalidateLayouts({ detail: { modules: [module] } });
-  }
-  const shown = layoutManager.getRecordLayout()?.model;
+  if (params?.all_recurrences) forbidOtherEvents(modelId, [record.get('repeat_parent_id') || modelId]);
+  const shown = app.controller.layoutManager.getRecordLayout()?.model;
   if (shown?.id === modelId && shown?.module === module && !skipNavigation) {
     const place = relate ? { parentModelId: record.link?.bean.id, link: record.link?.name } : {};
     const contextOptions = { modelId, ...place };

@@ -10,9 +10,9 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
   ['stays open when the account itself is gone', ['c1', 'c2'], [], false],
 ])('after a failed link the selection %s', async (_what, ids, deleted, isOver, isOnShow = true) => {
   const network = startApp();
-  const [navigate, invalidateLayouts] = [vi.fn(), vi.fn()];
+  const navigate = vi.fn();
   Object.assign(app, {
-    controller: { navigate, layoutManager: { invalidateLayouts, watchShown: () => () => isOnShow } },
+    controller: { navigate, layoutManager: { watchShown: () => () => isOnShow } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ids.map((id) => app.data.createBean('Contacts', { id, last_name: id }));
@@ -29,18 +29,13 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
     deleted.map((id) => `lost_record_${id}`),
     isOver ? 1 : 0,
   ]);
-  // The user returns to what the server has of it.
-  const account = { module: 'Accounts', modelId: 'a1' };
-  expect(invalidateLayouts).toHaveBeenCalledWith(
-    expect.objectContaining({ detail: expect.arrayContaining([account]) }),
-  );
 });
 
 test('the selection says which record the user may not link, and ends if others are linked', async () => {
   const network = startApp();
   const navigate = vi.fn();
   Object.assign(app, {
-    controller: { navigate, layoutManager: { invalidateLayouts: vi.fn(), watchShown: () => () => true } },
+    controller: { navigate, layoutManager: { watchShown: () => () => true } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const choose = async (...ids: string[]) => {
@@ -70,11 +65,11 @@ test('the selection says which record the user may not link, and ends if others 
   }
 });
 
-test('the related list reloads if only some of the records were linked', async () => {
+test('the selection stays open if only some of the records were linked', async () => {
   const network = startApp();
-  const [navigate, invalidateLayouts] = [vi.fn(), vi.fn()];
+  const navigate = vi.fn();
   Object.assign(app, {
-    controller: { navigate, layoutManager: { invalidateLayouts, watchShown: () => () => true } },
+    controller: { navigate, layoutManager: { watchShown: () => () => true } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ['c1', 'c2'].map((id) => app.data.createBean('Contacts', { id }));
@@ -84,16 +79,13 @@ test('the related list reloads if only some of the records were linked', async (
   await network.answer('Contacts/c2?', { id: 'c2' });
   expect((await linking).map(({ id }) => id)).toEqual(['c1']);
   expect(navigate).not.toHaveBeenCalled();
-  expect(invalidateLayouts).toHaveBeenCalledWith(
-    expect.objectContaining({ list: { modules: ['Contacts'] } }),
-  );
 });
 
 test('the other records stay selected, and the user can go on, if the server does not answer for one', async () => {
   const network = startApp();
-  const [setBusy, invalidateLayouts] = [vi.fn(), vi.fn()];
+  const setBusy = vi.fn();
   Object.assign(app, {
-    controller: { layoutManager: { invalidateLayouts, watchShown: () => () => true } },
+    controller: { layoutManager: { watchShown: () => () => true } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ['c1', 'c2'].map((id) => app.data.createBean('Contacts', { id }));
@@ -102,7 +94,5 @@ test('the other records stay selected, and the user can go on, if the server doe
   await network.last('link/contacts/c1').fail('timeout');
   expect(await linking).toEqual([]);
   expect(network.sent).toHaveLength(1);
-  // The server may have linked it.
-  expect(invalidateLayouts.mock.lastCall).toMatchObject([{ list: { modules: ['Contacts'] } }]);
   expect(setBusy.mock.calls).toEqual([[true], [false]]);
 });

@@ -57,11 +57,9 @@ export async function linkRecords(
   picker?: Pick<RecordPicker, 'setBusy'>,
 ): Promise<TarvoBean[]> {
   const { parentModule = '', parentModelId, link = '' } = place;
-  const [first] = records;
-  if (!first) return [];
+  if (!records.length) return [];
   const parent = app.data.createBean(parentModule, { id: parentModelId });
-  const { layoutManager } = app.controller;
-  const isOnShow = layoutManager.watchShown();
+  const isOnShow = app.controller.layoutManager.watchShown();
   const failures = new Map<TarvoBean, unknown>();
   app.syncAlertManager.pause('update', parent);
   picker?.setBusy(true);
@@ -87,19 +85,10 @@ export async function linkRecords(
   for (const record of refused) tellOfRefusedLink(record);
   const isDone = deleted.length + refused.length === failed.length && isAnyLinked;
   app.syncAlertManager.resume('update', parent, isDone ? undefined : [...failures.values()].at(-1));
-  // If only some of the records were linked, the lists must show those when the user returns. The server may also have linked
-  // one although it didn't answer. Linked records may show their new parent. If none was linked, the parent may be gone.
-  const isChanged = isAnyLinked || [...failures.values()].some((error) => !isRefusal(error));
-  layoutManager.invalidateLayouts({
-    ...(isChanged && { list: { modules: [first.module] } }),
-    detail: [parent, ...linked].map(({ module, id }) => ({ module, modelId: id })),
-  });
   if (isDone && isOnShow()) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
   return [...linked, ...deleted, ...refused];
 }
 
 const isTimeout = (error: unknown) => error instanceof HttpError && error.textStatus === 'timeout';
-
-const isRefusal = (error: unknown) => error instanceof HttpError && error.isRefusal;
 
 const isForbidden = (error: unknown) => error instanceof HttpError && error.isForbidden;

@@ -1,6 +1,5 @@
 import { debounce, throttle } from 'lodash-es';
 import { app } from '../../framework/app';
-import { Model } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isForSeries, type LogRow, listIds, SyncActions } from '../../offline/sql/log-row';
 import { logError } from '../logger';
@@ -13,11 +12,10 @@ const PAUSE = 3000;
 /**
  * Lets the lists and records on show load again after a waiting change has reached the server. It calculates values from the
  * change, such as the amount of a deal from its line items, counts related records, and creates the events of a series.
- * `dependents` are the modules whose records have changed along.
  *
  * Dashboards and the calendar load by themselves, because they can also be a part of another screen.
  */
-export function followSentChanges(): (tx: LogRow, dependents: string[]) => void {
+export function followSentChanges(): (sent: { tx: LogRow }) => void {
   const load = throttle(() => void reloadLayouts(listOutdated()).catch(logError), PAUSE);
   const sent = new Set<string>();
   // Lists of the changed records show them already. The server may have another order, or more records.
@@ -28,20 +26,18 @@ export function followSentChanges(): (tx: LogRow, dependents: string[]) => void 
     sent.clear();
     load();
   }, PAUSE);
-  return (tx, dependents) => {
-    const { layoutManager } = app.controller;
+  return ({ tx }) => {
     const { _tx_action: action, _tx_bean_module: module, _tx_bean_id: id } = tx;
-    // Hidden screens load when they are shown again.
-    layoutManager.invalidateLayouts({
-      detail: { modelIds: listIds(tx), loadParams: { partialLoad: true } },
-    });
     // The device knew only one event of the series.
-    const modules = isForSeries(tx) ? [module, ...dependents] : dependents;
+    if (isForSeries(tx)) app.controller.layoutManager.noteChange({ module });
+    app.controller.layoutManager.noteChange({
+      module,
+      record: { id, attributes: { ...listIds(tx) } },
+      kind: 'sent',
+    });
     // The server completes a new record, for example with its number and the organiser of a meeting.
-    const items = action === SyncActions.CREATE ? [{ module, modelId: id }] : [];
-    // Processes show records as the server has them.
-    const detail = { modules: [...modules, 'zulo_Inbox'], items, relatedTo: new Model({ id }) };
-    layoutManager.invalidateLayouts({ list: { modules }, detail });
+    const created = { module, modelId: id };
+    if (action === SyncActions.CREATE) app.controller.layoutManager.invalidateLayouts({ detail: [created] });
     for (const layout of listOpen()) if (lacksTotal(layout.model)) layout.needLoadParams = true;
     if (listOutdated().length) load();
     sent.add(module);

@@ -5,7 +5,6 @@ import { logError } from '../../app/logger';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
-import { listDependents } from '../../app/screens/record-events';
 import { app } from '../../framework/app';
 import { callAndGoOn } from '../../framework/call-safely';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -13,6 +12,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { ViewClass } from '../../framework/components/view-manager';
 import type { Bean } from '../../framework/records/bean';
+import { listChangedAlong } from '../../framework/records/parts';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { PaginationSwitcherView } from '../../ui/container/pagination-switcher-view';
@@ -95,7 +95,7 @@ export class DashboardView extends SwitchContainerView {
     return {
       ...super.globalEvents(),
       'offline:tx:success': ({ tx: { _tx_bean_module: module } }) => {
-        for (const each of [module, ...listDependents(module)]) this.#sentModules.add(each);
+        for (const each of [module, ...listChangedAlong(module)]) this.#sentModules.add(each);
         this.#refreshSoon();
       },
     };

@@ -1,4 +1,3 @@
-import { showCreated } from '../../app/screens/record-events';
 import { app } from '../../framework/app';
 import { downloadFile } from '../../plugins/download-file';
 import type { CloudDrive, DriveItem, FolderOwner } from './cloud-drive';
@@ -71,7 +70,7 @@ async function createDocument({ drive, item, owner }: Subject): Promise<void> {
     await showProgress('create', () => drive.createDocument(item, owner));
   } finally {
     // Also if the answer got lost: the user looks there for the document.
-    showCreated('Documents');
+    app.controller.layoutManager.noteChange({ module: 'Documents' });
   }
   notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
 }

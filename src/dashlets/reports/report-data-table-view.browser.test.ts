@@ -1,7 +1,6 @@
 import { range } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { invalidateDependents } from '../../app/screens/record-events';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
@@ -105,7 +104,7 @@ test('loads again after a change of related records, whose fields can be in the 
   await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
   for (const name of ['Thistle', 'Harbour']) {
     app.controller.navigate('Search');
-    invalidateDependents('Contacts');
+    app.controller.layoutManager.noteChange({ module: 'Contacts' });
     app.controller.navigate('Dashboards/d1/x');
     await network.answer('Reports/r1/filter', { reportDef: { module: 'Accounts' } });
     await answerRows([name], { reportType: 'tabular', totalCount: 1 });

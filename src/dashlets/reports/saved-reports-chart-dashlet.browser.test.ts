@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { invalidateDependents } from '../../app/screens/record-events';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -116,7 +115,7 @@ test('Back and Up lead from a record to the list behind a bar as the user has le
     await answerList();
   }
   // As after an action in the list, such as deleting a deal.
-  invalidateDependents('Opportunities');
+  app.controller.layoutManager.noteChange({ module: 'Opportunities' });
   app.controller.goBack();
   await expect.element(deal).not.toBeInTheDocument();
   await network.answer('Reports/r1/chart', answer);

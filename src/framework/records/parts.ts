@@ -1,3 +1,4 @@
+import { compact } from 'lodash-es';
 import { app } from '../app';
 
 /** Records that are made for another one, which adds them up, by module, and the module of that record. */
@@ -9,6 +10,16 @@ export const OWNERS: Record<string, string> = {
   RevenueLineItems: 'Opportunities',
   PurchasedLineItems: 'Purchases',
 };
+
+/**
+ * The modules whose records also change with a record of this one: the server adds it up, and copies values of a deal, such as
+ * its stage, to its line items.
+ */
+export function listChangedAlong(module: string): string[] {
+  const owner = OWNERS[module] ?? '';
+  const parts = Object.keys(OWNERS).filter((each) => OWNERS[each] === module);
+  return compact([OWNERS[owner] ?? owner, ...parts]);
+}
 
 /** Their line items have lists and screens of their own. */
 const WITH_FREE_ITEMS = ['Opportunities', 'Purchases'];

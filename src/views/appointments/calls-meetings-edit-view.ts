@@ -277,11 +277,7 @@ export class CallsMeetingsEditView extends TasksEditView {
   }
 
   deleteAllOccurrences(): void {
-    const modules = [this.module ?? ''];
-    this.deleteRecord({
-      ...reachSeries(this.model),
-      success: () => app.controller.layoutManager.invalidateLayouts({ list: { modules, isObsolete: true } }),
-    });
+    this.deleteRecord(reachSeries(this.model));
   }
 }
 

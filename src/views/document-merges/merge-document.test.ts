@@ -13,8 +13,8 @@ test.each([
   ['was refused', 422, false],
 ])('tells after a failure when the document %s', async (_what, status, mayExist) => {
   const network = startApp();
-  const invalidateLayouts = vi.fn();
-  Object.assign(app, { network: { type: 'wifi' }, controller: { layoutManager: { invalidateLayouts } } });
+  const noteChange = vi.fn();
+  Object.assign(app, { network: { type: 'wifi' }, controller: { layoutManager: { noteChange } } });
   const end = performDocMerge(app.data.createBean('Accounts', { id: 'a1' }), 'merge', letter);
   const request = await network.next('DocumentMerge/merge');
   await (status ? request.answer({ error: 'invalid_parameter' }, status) : request.fail('error'));
@@ -22,7 +22,7 @@ test.each([
   const alerts = vi.mocked(app.alert.show).mock.calls.flatMap(([, options]) => options?.messages ?? []);
   expect(alerts.join(' ').includes('may have done it nevertheless')).toBe(mayExist);
   // The user looks for it in the list, which they may have opened before.
-  expect(invalidateLayouts).toHaveBeenCalledWith({ list: { modules: ['DocumentMerges'], isObsolete: true } });
+  expect(noteChange).toHaveBeenCalledWith({ module: 'DocumentMerges' });
 });
 
 test.each<[MergeWay, Attributes, one: string | undefined, several: string | undefined]>([

@@ -109,7 +109,7 @@ export async function performDocMerge(
     return false;
   } finally {
     // Also if the answer got lost: the user looks there for the document.
-    app.controller.layoutManager.invalidateLayouts({ list: { modules: [MERGES], isObsolete: true } });
+    app.controller.layoutManager.noteChange({ module: MERGES });
   }
 }
 

@@ -779,18 +779,14 @@ export class EditView extends RecordView implements ActionHandlers {
     if (await app.dialogs.showConfirm(question, { action, isDestructive: true })) this.deleteRecord();
   }
 
-  deleteRecord({
-    success,
-    ...options
-  }: Pick<SaveOptions<TarvoBean>, 'params' | 'apiOptions' | 'success'> = {}): void {
+  deleteRecord(options: Pick<SaveOptions<TarvoBean>, 'params' | 'apiOptions'> = {}): void {
     this.#leaveGuard.setBusy(true);
     this.model?.destroy({
       ...options,
       wait: true,
-      success: (record) => {
+      success: () => {
         this.#leaveGuard.setBusy(false);
         this.unsaved?.forget();
-        success?.(record);
       },
       complete: () => this.#leaveGuard.setBusy(false),
     });

@@ -371,11 +371,9 @@ export class FormSaver {
     // The user has already been told why the device can't store this. The form keeps what was entered.
     if (error instanceof OfflineError) return;
     if (!(error instanceof HttpError)) throw error;
-    // The server may have carried this out. If the user leaves the form now, the screens of the record and of those that it
-    // belongs to ask the server.
     const { record } = this.#unsaved;
-    const detail = { modelIds: [record.id, record.link?.bean?.id], relatedTo: record };
-    if (!error.isRefusal) app.controller.layoutManager.invalidateLayouts({ detail });
+    // The server may have carried this out, for example the upload of a photo.
+    if (!error.isRefusal) app.controller.layoutManager.noteChange({ module: record.module, record });
     // The error service reports all other errors to the user.
     if (error.isFileUploadError) this.#onUploadError(error);
     else if (error.status === 422 || isExplained(error, this.#unsaved.record))

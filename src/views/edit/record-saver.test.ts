@@ -15,7 +15,6 @@ let server: TestServer;
 let colleague: TestClient;
 let network: FaultyNetwork;
 const showConfirm = vi.fn();
-const invalidateLayouts = vi.fn();
 
 beforeAll(async () => {
   server = await startServer();
@@ -37,10 +36,8 @@ beforeEach(async () => {
     dialogs: { showConfirm },
     componentRegistry: { getFieldClass: () => undefined },
     user: { getPreference: () => undefined },
-    controller: { layoutManager: { invalidateLayouts } },
   });
   showConfirm.mockReset();
-  invalidateLayouts.mockReset();
 });
 
 /** A record on an edit screen, without the screen. */
@@ -154,10 +151,6 @@ test.each<[what: string, isNew: boolean, later: Attributes, fault: Fault]>([
   const changes = { name: 'Quiet Harbour', phone_office: '2' };
   network.failWrite(fault);
   expect(await form.save(changes)).toBe(false);
-  const outdated = isNew
-    ? { list: { modules: ['Accounts'] } }
-    : { detail: [{ module: 'Accounts', modelId: 'account-1' }] };
-  expect(invalidateLayouts.mock.calls).toEqual([[outdated]]);
   expect(await form.save(later)).toBe(true);
   expect(showConfirm).not.toHaveBeenCalled();
   const query = { filter: [{ name: 'Quiet Harbour' }] };

@@ -87,7 +87,6 @@ export class RecordSaver {
       const isRefused = !(error instanceof HttpError) || error.isRefusal;
       if (isRefused) this.#unsaved.endSave(save, false);
       const isConflict = error instanceof HttpError && error.isConflict;
-      if (!isRefused || isConflict) this.#refreshScreens();
       if (!isConflict) {
         const isGone = error instanceof HttpError && error.isGone;
         if (!isGone || !(await this.#unsaved.dropDeletedLinks())) throw error;
@@ -99,13 +98,6 @@ export class RecordSaver {
       if ((server && !isForUser(server)) || (await this.#letUserDecide(server))) return error;
       throw error;
     }
-  }
-
-  /** The server has, or may have, a new version. The screens below reload it when they are shown. */
-  #refreshScreens(): void {
-    const { module, id } = this.#unsaved.record;
-    const changes = id ? { detail: [{ module, modelId: id }] } : { list: { modules: [module] } };
-    app.controller.layoutManager.invalidateLayouts(changes);
   }
 
   /**

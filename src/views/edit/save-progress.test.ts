@@ -44,7 +44,6 @@ beforeEach(async () => {
   Object.assign(app, {
     dialogs: { showConfirm },
     network: { type: 'wifi' },
-    controller: { layoutManager: { invalidateLayouts: vi.fn() } },
   });
   showConfirm.mockReset();
 });

@@ -1,5 +1,4 @@
 import { identity } from 'lodash-es';
-import { showCreated } from '../../app/screens/record-events';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -117,7 +116,7 @@ async function tellOfFormerConversion(lead: TarvoBean, draft: ConversionDraft): 
 
 /** Lets lists show what the lead has become. The connection can break before the device has read the lead again. */
 export async function noteConversion(id: string): Promise<void> {
-  for (const { module } of getAvailableModules()) showCreated(module);
+  for (const { module } of getAvailableModules()) app.controller.layoutManager.noteChange({ module });
   const records = [{ id, status: CONVERTED }];
   await app.offline?.storage?.copies
     .saveRecords({ module: 'Leads', records, isPartial: true })

@@ -22,7 +22,6 @@ import {
   getSuccessText,
   hasConnection,
   INBOX,
-  invalidateInbox,
   type ProcessAction,
   type ProcessCase,
   readCase,
@@ -280,7 +279,7 @@ function getFieldsToCheck(processCase: ProcessCase, record: TarvoBean): FieldDef
 
 /** The list may still show a process that no longer waits for the user. */
 function leave(): void {
-  invalidateInbox();
+  app.controller.layoutManager.noteChange({ module: INBOX });
   app.controller.goUp();
 }
 

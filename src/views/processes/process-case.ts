@@ -1,5 +1,4 @@
 import { compact, difference, omit, unionBy } from 'lodash-es';
-import { invalidateDependents } from '../../app/screens/record-events';
 import { PerUser } from '../../app/stores/per-user';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
@@ -189,10 +188,10 @@ export async function runAction(
   } catch (error) {
     const mayBeDone = error instanceof HttpError && (error.isConflict || isUnclear(error));
     if (mayBeDone) unconfirmed.keep(...getPlace(processCase), action);
-    // The process may have continued anyway.
-    invalidateInbox();
     throw error;
   } finally {
+    // The process may have continued anyway.
+    app.controller.layoutManager.noteChange({ module: INBOX });
     renewRecord(processCase);
   }
 }
@@ -201,22 +200,9 @@ export async function runAction(
  * The server saves the record with the decision, and the process can change it, too. Without a connection, the user would otherwise
  * see the record as it was before, and edit that.
  */
-function renewRecord({ module, recordId: modelId }: ProcessCase): void {
-  app.offline?.layers?.pull.readAgain(module, modelId);
-  invalidateDependents(module);
-  app.controller.layoutManager.invalidateLayouts({
-    list: { modules: [module, 'Recents', 'Search'] },
-    detail: [{ module, modelId }],
-  });
-}
-
-/** Reloads processes, their list and their dashlet when they are next shown. */
-export function invalidateInbox(): void {
-  app.controller.layoutManager.invalidateLayouts({
-    dashboard: { loadParams: { partialLoad: true, modules: [INBOX] } },
-    list: { modules: [INBOX] },
-    detail: [{ module: INBOX }],
-  });
+function renewRecord({ module, recordId: id }: ProcessCase): void {
+  app.offline?.layers?.pull.readAgain(module, id);
+  app.controller.layoutManager.noteChange({ module, record: { id } });
 }
 
 /** Asks the server whether the process still waits for the user. If it doesn't, tells them why. */

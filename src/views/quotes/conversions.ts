@@ -1,4 +1,3 @@
-import { showCreated } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -53,7 +52,7 @@ export async function convertToOpportunity(quote: TarvoBean): Promise<void> {
   const { id: opportunity_id, name: opportunity_name } = membersOf(membersOf(answer).record);
   if (!opportunity_id) return;
   quote.set({ opportunity_id, opportunity_name });
-  showCreated('Opportunities');
+  app.controller.layoutManager.noteChange({ module: 'Opportunities' });
   if (isOnShow()) app.controller.navigate(`Opportunities/${opportunity_id}`);
 }
 

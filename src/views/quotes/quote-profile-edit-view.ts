@@ -135,7 +135,7 @@ export class QuoteProfileEditView extends EditView {
         sendRequest((callbacks) => app.api.relationships('create', source.module, path, undefined, callbacks))
           .catch((error) => this.#leaveUnlinked(source, error))
           // Its screen offers to quote it as long as it doesn't know the quote. A lost answer doesn't tell.
-          .finally(() => showAgain(source)),
+          .finally(() => app.controller.layoutManager.noteChange({ module: source.module, record: source })),
       );
     }
   }
@@ -156,9 +156,4 @@ export class QuoteProfileEditView extends EditView {
     const { model, parts } = this;
     if (model && parts && this.serverSync && isOnline()) await refreshTotals(model, parts);
   }
-}
-
-/** Back to the record then loads it. */
-function showAgain({ module, id: modelId }: TarvoBean): void {
-  app.controller.layoutManager.invalidateLayouts({ detail: [{ module, modelId }] });
 }
