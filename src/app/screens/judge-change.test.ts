@@ -4,6 +4,7 @@ import { startApp } from '../../test-app';
 import type { Change } from './judge-change';
 import { LayoutManager } from './layout-manager';
 import { listenToRecords } from './record-events';
+import { linkRecords } from './record-linking';
 import type { ScreenLayout } from './screen-layout';
 
 type Screen = [baseType: string, module: string, values?: object, link?: string];
@@ -25,11 +26,12 @@ const SCREENS: Record<string, Screen> = {
 function start() {
   const network = startApp();
   const layoutManager = new LayoutManager();
-  const controller = { layoutManager, getScreenContext: () => ({}) };
+  const controller = { layoutManager, getScreenContext: () => ({}), navigate() {} };
   Object.assign(app, {
     controller,
     network: { type: 'wifi' },
     syncableViewsManager: { triggerViewSync() {} },
+    syncAlertManager: { pause() {}, resume() {} },
   });
   layoutManager.init({ rootHolder: {}, recordHolder: {} } as Parameters<LayoutManager['init']>[0]);
   for (const [name, [baseType, module, values, link]] of Object.entries(SCREENS)) {
@@ -82,18 +84,34 @@ test.each<[what: string, run: () => unknown, request: string, outdated: string[]
     ['contacts of the quay', 'search', '(Carl)', 'a call to Carl', 'quay'],
   ],
   [
-    'links a contact',
-    () => {
-      const quay = app.data.createBean('Accounts', { id: 'quay' });
-      app.data.createRelatedBean(quay, 'carl', 'contacts').save(null, { relate: true });
-    },
-    'Accounts/quay/link/contacts/carl',
-    ['contacts', 'contacts of the quay', 'search', 'Carl', 'a call to Carl', 'quay'],
+    'marks a contact',
+    () => app.data.createBean('Contacts', { id: 'carl', account_id: 'quay' }).favorite(true),
+    'Contacts/carl/favorite',
+    ['contacts', 'contacts of the quay', 'search'],
   ],
 ])('the screens load again what it concerns when the user %s', async (_what, run, path, outdated) => {
   const { network, listOutdated } = start();
   run();
   await network.last(path).answer({ id: path === 'Contacts' ? 'new' : 'carl' });
+  expect(listOutdated()).toEqual(outdated);
+});
+
+test.each<[what: string, status: number, outdated: string[]]>([
+  ['made', 200, ['contacts', 'contacts of the quay', 'search', 'Carl', 'a call to Carl', 'quay']],
+  ['not answered', 0, ['contacts', 'contacts of the quay', 'search', 'Carl', 'a call to Carl', 'quay']],
+  [
+    'refused because the quay is gone',
+    404,
+    ['contacts of the quay', 'search', '(Carl)', 'a call to Carl', 'quay'],
+  ],
+])('the screens load again what a link concerns when it is %s', async (_what, status, outdated) => {
+  const { network, listOutdated } = start();
+  const carl = app.data.createBean('Contacts', { id: 'carl' });
+  const linking = linkRecords([carl], { parentModule: 'Accounts', parentModelId: 'quay', link: 'contacts' });
+  const request = network.last('Accounts/quay/link/contacts/carl');
+  await (status ? request.answer({ error: status > 200 && 'code' }, status) : request.fail('timeout'));
+  if (status === 404) await network.answer('Contacts/carl?', { id: 'carl' });
+  await linking;
   expect(listOutdated()).toEqual(outdated);
 });
 

@@ -9,10 +9,10 @@ export interface Change {
   /** Missing if it isn't known which records of the module have changed, or are new. */
   record?: Pick<Bean, 'id'> & Partial<Pick<Bean, 'attributes' | 'link'>>;
   /**
-   * Set if the screens with the record know it already. "edited": the user has edited or deleted it. "sent": the change was
-   * waiting on the device, and only what the server works out from it is new.
+   * Set if the screens with the record know it already: the user has edited or deleted it, or has marked it, for example as a
+   * favorite. Or a change that was waiting on the device was sent, and only what the server works out from it is new.
    */
-  kind?: 'edited' | 'sent';
+  kind?: 'edited' | 'marked' | 'sent';
 }
 
 /** What a change means for each kind of screen. */
@@ -38,6 +38,7 @@ function judgeRecord(
   { module = '', model }: ScreenLayout,
   { module: changed, record, kind }: Change,
 ): Verdict {
+  if (kind === 'marked') return undefined;
   // Processes show records as the server has them.
   if ([...listChangedAlong(changed), 'zulo_Inbox'].includes(module)) return true;
   // It may have more related records than before.

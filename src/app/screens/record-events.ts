@@ -1,5 +1,10 @@
 import { debounce } from 'lodash-es';
-import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
+import type {
+  QueryParams,
+  RequestMethod,
+  RequestOptions,
+  ServerPart,
+} from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
@@ -59,20 +64,24 @@ const GONE = 404;
 
 const noteChange = (change: Change) => app.controller.layoutManager.noteChange(change);
 
+function nameKind(method: RequestMethod, { relate, favorite, following }: SyncSettings): Change['kind'] {
+  if (favorite || following) return 'marked';
+  // Lists don't have a new record yet, and an unlinked one still shows its former parent.
+  return method === 'create' || (method === 'delete' && relate) ? undefined : 'edited';
+}
+
 /** Updates the screens when records change, wherever the change comes from. */
 export function listenToRecords(): void {
-  app.events.on('data:sync:start', (method, record) => {
+  app.events.on('data:sync:start', (method, record, options) => {
     if (method !== 'update' || !(record instanceof Bean)) return;
     // Only now is it known to which records it has belonged. They have one related record less.
     const former = { id: record.id, attributes: record.getSynced() };
-    noteChange({ module: record.module, record: former, kind: 'edited' });
+    noteChange({ module: record.module, record: former, kind: nameKind(method, options) });
   });
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'read' || !(record instanceof Bean)) return;
     const { module } = record;
-    // The record comes to other lists, or leaves them.
-    const isMoved = method === 'create' || options.relate || options.favorite;
-    noteChange({ module, record, kind: isMoved ? undefined : 'edited' });
+    noteChange({ module, record, kind: nameKind(method, options) });
     if (options.params?.all_recurrences) noteChange({ module });
     if (method === 'delete') onDelete(record, options);
   });

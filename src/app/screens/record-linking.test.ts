@@ -12,7 +12,7 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
   const network = startApp();
   const navigate = vi.fn();
   Object.assign(app, {
-    controller: { navigate, layoutManager: { watchShown: () => () => isOnShow } },
+    controller: { navigate, layoutManager: { noteChange() {}, watchShown: () => () => isOnShow } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ids.map((id) => app.data.createBean('Contacts', { id, last_name: id }));
@@ -35,7 +35,7 @@ test('the selection says which record the user may not link, and ends if others 
   const network = startApp();
   const navigate = vi.fn();
   Object.assign(app, {
-    controller: { navigate, layoutManager: { watchShown: () => () => true } },
+    controller: { navigate, layoutManager: { noteChange() {}, watchShown: () => () => true } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const choose = async (...ids: string[]) => {
@@ -69,7 +69,7 @@ test('the selection stays open if only some of the records were linked', async (
   const network = startApp();
   const navigate = vi.fn();
   Object.assign(app, {
-    controller: { navigate, layoutManager: { watchShown: () => () => true } },
+    controller: { navigate, layoutManager: { noteChange() {}, watchShown: () => () => true } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ['c1', 'c2'].map((id) => app.data.createBean('Contacts', { id }));
@@ -85,7 +85,7 @@ test('the other records stay selected, and the user can go on, if the server doe
   const network = startApp();
   const setBusy = vi.fn();
   Object.assign(app, {
-    controller: { layoutManager: { watchShown: () => () => true } },
+    controller: { layoutManager: { noteChange() {}, watchShown: () => () => true } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ['c1', 'c2'].map((id) => app.data.createBean('Contacts', { id }));

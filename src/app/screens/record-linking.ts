@@ -59,7 +59,8 @@ export async function linkRecords(
   const { parentModule = '', parentModelId, link = '' } = place;
   if (!records.length) return [];
   const parent = app.data.createBean(parentModule, { id: parentModelId });
-  const isOnShow = app.controller.layoutManager.watchShown();
+  const { layoutManager } = app.controller;
+  const isOnShow = layoutManager.watchShown();
   const failures = new Map<TarvoBean, unknown>();
   app.syncAlertManager.pause('update', parent);
   picker?.setBusy(true);
@@ -85,6 +86,8 @@ export async function linkRecords(
   for (const record of refused) tellOfRefusedLink(record);
   const isDone = deleted.length + refused.length === failed.length && isAnyLinked;
   app.syncAlertManager.resume('update', parent, isDone ? undefined : [...failures.values()].at(-1));
+  // The screens of linked records may show their new parent.
+  for (const { module, id } of linked) layoutManager.noteChange({ module, record: { id } });
   if (isDone && isOnShow()) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
   return [...linked, ...deleted, ...refused];
 }
