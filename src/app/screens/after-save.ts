@@ -25,12 +25,9 @@ export function goOnAfterSave(saved: SavedRecord): void {
     navigation.manager.forbidStep({ modelId: saved.processFlowId });
   }
   const hasAccess = app.acl.hasAccessToModel('view', model);
-  // Perhaps only its files or line items have changed.
-  app.controller.layoutManager.noteChange({
-    module,
-    record: model,
-    kind: hasAccess ? 'edited' : undefined,
-  });
+  // Perhaps only its files or line items were saved, which the data manager doesn't announce.
+  const kind = hasAccess && !isCreate ? 'edited' : undefined;
+  controller.layoutManager.noteChange({ module, record: model, kind });
   if (!hasAccess) {
     controller.navigateToDefaultView();
   } else if (!skipNavigation) {
