@@ -67,12 +67,13 @@ export class LayoutManager {
   }
 
   /**
-   * Returns a function that tells whether the same screen is still on show. Ask it after waiting for an answer, before
-   * opening another screen: the user may have gone on meanwhile, or tapped twice.
+   * Returns a function that tells whether the user is still on the same screen, and hasn't gone on or tapped twice. `awaitHere`
+   * asks it for most callers.
    */
   watchShown(): () => boolean {
-    const shown = this.getLayouts();
-    return () => !xor(shown, this.getLayouts()).length;
+    const find = () => [app.navigation.history.getCurrentStep(), this.#dynamicLayouts.at(-1)?.layout];
+    const shown = find();
+    return () => !xor(shown, find()).length;
   }
 
   getRootLayout(): ScreenLayout | null {

@@ -2,6 +2,7 @@ import type { EventHandler } from 'backbone';
 import { isEqual } from 'lodash-es';
 import { hasReportChart, isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
 import { logError } from '../../app/logger';
+import { awaitHere } from '../../app/screens/await-here';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
@@ -195,10 +196,9 @@ export class ReportDashlet extends DashletView {
    */
   async showFilters(former?: EnteredConditions): Promise<void> {
     if (!former && !checkConnection()) return;
-    const isOnShow = app.controller.layoutManager.watchShown();
-    await this.source.load();
-    const view = await app.areas.loadViewForUser('runtime-filters');
-    if (!view || !isOnShow()) return;
+    const loading = Promise.all([app.areas.loadViewForUser('runtime-filters'), this.source.load()]);
+    const [view] = (await awaitHere(loading)) ?? [];
+    if (!view) return;
     const { runtimeOperators: operators = former?.operators, users = former?.users } =
       this.source.definition ?? {};
     const conditions = this.source.describeConditions();

@@ -170,9 +170,7 @@ function createPost({ id, module }: TarvoBean, attributes?: Attributes): TarvoBe
  */
 async function writeComment(getRecord: () => TarvoBean, field: string, isEdit: boolean): Promise<void> {
   const { module, id } = getRecord();
-  const isOnShow = app.controller.layoutManager.watchShown();
   const posts = await app.areas.loadForUser('posts');
-  if (!isOnShow()) return;
   const opened: OpenedComment = { id, field, isEdit };
   const options: CommentOptions = {
     async save(post) {

@@ -161,6 +161,7 @@ test('files open only where the user has tapped them, not over the screen to whi
     for (const isGone of [true, false]) {
       openDoc.mockClear();
       vi.spyOn(model, 'getDocuments').mockImplementation(async () => {
+        await Promise.resolve();
         if (isGone) app.controller.loadScreen({ view: EditView, module: 'Notes', isDynamic: true });
         return [document];
       });

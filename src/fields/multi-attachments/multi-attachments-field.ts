@@ -1,3 +1,4 @@
+import { awaitHere } from '../../app/screens/await-here';
 import { isScalable } from '../../app/utils/compress-picture';
 import { checkConnection } from '../../app/utils/connection';
 import { isBlob, isImage, validateFile } from '../../app/utils/files';
@@ -254,15 +255,14 @@ export class MultiAttachmentsField extends SelectableListField {
   }
 
   async viewFile({ id }: AttachmentItem): Promise<void> {
-    const isOnShow = app.controller.layoutManager.watchShown();
     this.#documents ??= this.model.getDocuments();
     const isWanted = (entry: DocumentEntry) =>
       entry.id ? entry.id === id : entry.fieldName === this.fileField && id === this.model.id;
-    const documents = await this.#documents.catch(() => []);
-    const found = documents.find((document) => Object.values(document).some(isWanted));
+    const documents = await awaitHere(this.#documents);
+    const found = documents?.find((document) => Object.values(document).some(isWanted));
     // The list may be incomplete after a failed request, so the next tap loads it again.
     if (!found) this.#documents = undefined;
-    else if (isOnShow()) app.deviceServices.openDoc([found]);
+    else app.deviceServices.openDoc([found]);
   }
 
   /** Downloads all files as one archive. */

@@ -1,4 +1,5 @@
 import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { awaitHere } from '../../app/screens/await-here';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
@@ -50,9 +51,12 @@ export class RecurrenceField extends TarvoField {
     if (this.isDisabled()) return;
     const { module = '', label: title, model: parentModel } = this;
     const isOpen = this.isEdit && (this.context.isCreate() || this.context.get('isParentRecurrence'));
-    const view = await app.areas.loadViewForUser(isOpen ? 'recurrence-edit' : 'recurrence-detail');
+    const loading = app.areas.loadViewForUser(isOpen ? 'recurrence-edit' : 'recurrence-detail');
+    // The rule of a series may still have to be fitted to its other events.
+    const records = [parentModel];
+    const fitting = ServerAnswers.isAwaited(records) && coverWhile(ServerAnswers.whenComplete(records));
+    const [view] = (await awaitHere(Promise.all([loading, fitting]))) ?? [];
     if (!view) return;
-    if (!(await this.#hasRule())) return;
     const context = new Context({
       module,
       parentModel,
@@ -68,14 +72,5 @@ export class RecurrenceField extends TarvoField {
       isDynamic: true,
       headerConfig: { title, cancel: true, ...save },
     });
-  }
-
-  /** Waits while the rule of a series is being fitted to its other events. The user may have gone on meanwhile. */
-  async #hasRule(): Promise<boolean> {
-    const records = [this.model];
-    if (!ServerAnswers.isAwaited(records)) return true;
-    const isOnShow = app.controller.layoutManager.watchShown();
-    await coverWhile(ServerAnswers.whenComplete(records));
-    return isOnShow();
   }
 }

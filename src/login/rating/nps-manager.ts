@@ -1,4 +1,5 @@
 import { logError } from '../../app/logger';
+import { awaitHere } from '../../app/screens/await-here';
 import type { ScreenChange } from '../../app/screens/controller';
 import { Stores } from '../../app/stores/settings-store';
 import { app } from '../../framework/app';
@@ -80,11 +81,9 @@ export class NpsManager {
 
   readonly #onViewChange = exclusive(async ({ root }: ScreenChange): Promise<void> => {
     if (root !== 'Search' || !this.checkNpsTriggerCriteria()) return;
-    const isOnShow = app.controller.layoutManager.watchShown();
     // If the question can't be loaded now, it comes another time.
-    const area = await app.areas.load('rating').catch(logError);
-    if (!area || !isOnShow()) return;
-    area.RatingActionSheetView.show({
+    const area = await awaitHere(app.areas.load('rating'));
+    area?.RatingActionSheetView.show({
       storeUrl: this.#storeUrl,
       onSelect: () => {
         app.loginManager.setSetting({ kLastFeedbackSubmitDate: Date.now() });

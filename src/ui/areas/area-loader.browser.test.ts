@@ -20,15 +20,18 @@ const area: Area = {
   templates: { './pin.hbs': () => 'pin' },
 };
 const load = vi.fn<() => Promise<{ default: Area }>>();
-let step: object;
+let shown: object;
 
 beforeEach(() => {
   setUpApp();
   load.mockReset().mockResolvedValue({ default: area });
-  step = {};
+  shown = {};
+  const watchShown = (before = shown) => {
+    return () => shown === before;
+  };
   Object.assign(app, {
+    controller: { layoutManager: { watchShown } },
     dialogs: { showConfirm: vi.fn(async () => true), showAlert: vi.fn(async () => {}) },
-    navigation: { history: { getCurrentStep: () => step } },
     overlayManager: { show: vi.fn(), hide: vi.fn() },
   });
   app.areas = new AreaLoader({ test: { views: [map.baseType, quotes], load } });
@@ -86,7 +89,7 @@ test.each([['works'], ['fails']])(
   async (outcome) => {
     if (outcome === 'fails') load.mockRejectedValueOnce(new Error('offline'));
     const loading = app.areas.loadViewForUser(map);
-    step = {};
+    shown = {};
     await expect(loading).resolves.toBeUndefined();
     for (const show of Object.values(app.dialogs)) expect(show).not.toHaveBeenCalled();
   },

@@ -28,9 +28,7 @@ export async function coverWhile<Result>(loading: Promise<Result>): Promise<Resu
  * to another screen.
  */
 export async function loadPatiently<Result>(load: () => Promise<Result>): Promise<Result | undefined> {
-  const { history } = app.navigation;
-  const step = history.getCurrentStep();
-  const isStillWanted = () => history.getCurrentStep() === step;
+  const isStillWanted = app.controller.layoutManager.watchShown();
   let isToBeRepeated = true;
   while (isToBeRepeated) {
     try {

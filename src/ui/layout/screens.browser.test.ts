@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
+import { awaitHere } from '../../app/screens/await-here';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import { type Breadcrumb, followBreadcrumbs } from '../../framework/breadcrumbs';
@@ -49,6 +50,18 @@ test("the device's Back button undoes and closes what was opened last", () => {
   expect(done).toEqual(['menu', 'undo']);
   const [record, list] = ['Accounts: detail Accounts a1', 'Accounts: list Accounts'];
   expect(screens).toEqual([': picker', ': picker', record, list]);
+});
+
+test.each([
+  ['stays', () => {}, true],
+  ['opens another screen', () => go('Contacts'), false],
+  ['opens a dynamic screen', () => openPicker(), false],
+  ['returns until then', () => [openPicker(), app.controller.goBack()], true],
+])('what waits for an answer only goes on there: the user %s', async (_way, move, goesOn) => {
+  go('Accounts');
+  const answer = awaitHere(nextTurn().then(() => 'answer'));
+  move();
+  expect(await answer).toBe(goesOn ? 'answer' : undefined);
 });
 
 test('a refused link keeps a dynamic screen open, any other link closes it', () => {

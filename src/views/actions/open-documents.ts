@@ -1,3 +1,4 @@
+import { awaitHere } from '../../app/screens/await-here';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -19,13 +20,10 @@ export async function openDocuments(view: ActionView, record: TarvoBean): Promis
     warn('LBL_LOADING_FILES');
     return;
   }
-  const isOnShow = app.controller.layoutManager.watchShown();
   const loading = record.getDocuments();
   view._renderActionButtons?.();
-  // A failure has already been reported.
-  const documents = await loading.catch(() => undefined);
+  const documents = await awaitHere(loading);
   view._renderActionButtons?.();
-  if (!isOnShow()) return;
   view.closeContextMenu?.();
   if (documents?.length) app.deviceServices.openDoc(documents);
   // Without a connection, only the files on the device are known.

@@ -1,3 +1,4 @@
+import { awaitHere } from '../../app/screens/await-here';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -9,11 +10,6 @@ export async function shareRecord(_card: ActionView, record: TarvoBean): Promise
     app.deviceServices.shareRecord(record);
     return;
   }
-  const isOnShow = app.controller.layoutManager.watchShown();
   const named = app.data.createBean(record.module, { id: record.id });
-  const isRead = await named.fetchAsync().then(
-    () => true,
-    () => false,
-  );
-  if (isRead && isOnShow()) app.deviceServices.shareRecord(named);
+  if (await awaitHere(named.fetchAsync())) app.deviceServices.shareRecord(named);
 }

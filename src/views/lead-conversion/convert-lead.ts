@@ -1,4 +1,5 @@
 import { identity } from 'lodash-es';
+import { awaitHere } from '../../app/screens/await-here';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -70,10 +71,9 @@ async function openConversion(
   { onConverted, refreshLead }: LeadScreen,
 ): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
-  const isOnShow = app.controller.layoutManager.watchShown();
-  const whole = await readWhole({ module, id });
   // Unsaved forms come with these.
-  await app.areas.loadForUser('forms');
+  if (!(await app.areas.loadForUser('forms'))) return;
+  const whole = await awaitHere(readWhole({ module, id }));
   const draft = new ConversionDraft(id);
   if (!whole) {
     if (draft.data && (await isLost({ module, id }))) draft.end({ isLost: true });
@@ -92,7 +92,7 @@ async function openConversion(
     return;
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
-  if (!wizard || !isOnShow()) return;
+  if (!wizard) return;
   const data = { leadModel: whole, conversionModules: getAvailableModules(), onConverted, refreshLead };
   openOnTop({ module: 'Leads', conversion: id }, { view: wizard, applyMaskToList: true, data });
 }

@@ -1,3 +1,4 @@
+import { awaitHere } from '../../app/screens/await-here';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -9,9 +10,8 @@ import { readWhole } from '../actions/read-whole';
 
 /** Opens a new quote that contains a revenue line item. */
 export async function convertToQuote(item: TarvoBean): Promise<void> {
-  const isOnShow = app.controller.layoutManager.watchShown();
-  const whole = await readWhole(item);
-  if (!whole || !isOnShow()) return;
+  const whole = await awaitHere(readWhole(item));
+  if (!whole) return;
   const refusal = findRefusal(whole);
   if (refusal) {
     const messages = app.lang.get(refusal, item.module);
@@ -37,23 +37,24 @@ function findRefusal(item: TarvoBean): string | undefined {
 export async function convertToOpportunity(quote: TarvoBean): Promise<void> {
   const action = app.lang.get('LBL_CONVERT');
   if (!(await app.dialogs.showConfirm(app.lang.get('LBL_QUOTES_GENERATE_OPPORTUNITY'), { action }))) return;
+  const opportunityId = await awaitHere(createOpportunity(quote));
+  if (opportunityId) app.controller.navigate(`Opportunities/${opportunityId}`);
+}
+
+/** Returns the id, or nothing if the server hasn't created it. */
+async function createOpportunity(quote: TarvoBean): Promise<unknown> {
   const { module, id } = quote;
-  const isOnShow = app.controller.layoutManager.watchShown();
   // The server takes the amounts that it has.
-  if (!(await checkOwnSent([quote]))) return;
-  const answer = await app.data
-    .syncAsync({
-      loader: { method: 'create', url: app.api.buildURL(module, 'opportunity', { id }) },
-      alerts: { loading: app.lang.get('LBL_QUOTE_TO_OPPORTUNITY_STATUS', module), error: describeFailure },
-    })
-    .catch((error) => {
-      if (!(error instanceof HttpError)) throw error;
-    });
+  if (!(await checkOwnSent([quote]))) return undefined;
+  const answer = await app.data.syncAsync({
+    loader: { method: 'create', url: app.api.buildURL(module, 'opportunity', { id }) },
+    alerts: { loading: app.lang.get('LBL_QUOTE_TO_OPPORTUNITY_STATUS', module), error: describeFailure },
+  });
   const { id: opportunity_id, name: opportunity_name } = membersOf(membersOf(answer).record);
-  if (!opportunity_id) return;
+  if (!opportunity_id) return undefined;
   quote.set({ opportunity_id, opportunity_name });
   app.controller.layoutManager.noteChange({ module: 'Opportunities' });
-  if (isOnShow()) app.controller.navigate(`Opportunities/${opportunity_id}`);
+  return opportunity_id;
 }
 
 function describeFailure(error: unknown): string {

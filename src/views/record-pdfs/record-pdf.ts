@@ -1,7 +1,7 @@
 import { debounce } from 'lodash-es';
 import { logError } from '../../app/logger';
+import { awaitHere } from '../../app/screens/await-here';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
-import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -32,28 +32,19 @@ export async function downloadPdf(record: TarvoBean, templateId: string): Promis
 
 /** Opens an email to the company that the record bills, with the record's PDF attached. */
 export async function mailPdf(record: TarvoBean, templateId: string): Promise<void> {
-  const isOnShow = app.controller.layoutManager.watchShown();
-  if (!(await checkSent([record]))) return;
+  if (!(await awaitHere(checkSent([record])))) return;
   app.overlayManager.show(COVER);
   app.alert.show(COVER, { level: 'load', messages: app.lang.get('LBL_LOADING'), closeable: false });
-  try {
-    const [recipients, blob] = await Promise.all([
-      readBilledAccount(record),
-      fetchPdf(() => getAddress(record, templateId)),
-    ]);
-    if (!blob || !isOnShow()) return;
-    const attachment = { isImage: false, _link: 'attachments', name: blob.name, blob };
-    app.emailParticipants.sendEmailAction(record, {
-      recipients: { to_collection: recipients },
-      attachmentsCollection: app.data.createBeanCollection('Notes', [attachment]),
-    });
-  } catch (error) {
-    // The user has already seen that the account can't be loaded.
-    if (!(error instanceof HttpError)) throw error;
-  } finally {
-    app.alert.dismiss(COVER);
-    app.overlayManager.hide(COVER);
-  }
+  const loading = [readBilledAccount(record), fetchPdf(() => getAddress(record, templateId))] as const;
+  const [recipients = [], blob] = (await awaitHere(Promise.all(loading))) ?? [];
+  app.alert.dismiss(COVER);
+  app.overlayManager.hide(COVER);
+  if (!blob) return;
+  const attachment = { isImage: false, _link: 'attachments', name: blob.name, blob };
+  app.emailParticipants.sendEmailAction(record, {
+    recipients: { to_collection: recipients },
+    attachmentsCollection: app.data.createBeanCollection('Notes', [attachment]),
+  });
 }
 
 async function readBilledAccount(record: TarvoBean): Promise<Attributes[]> {
