@@ -319,25 +319,31 @@ test('skips the duplicate check without a server, and stores the new record on t
 
 const ACCOUNT = { parent_type: 'Accounts', parent_id: 'a1', parent_name: 'Bakery' };
 
-test.each<[what: string, module: string, parent: Attributes, rights: string[], taken: Attributes]>([
-  ['a company', 'Accounts', { id: 'a1', name: 'Bakery' }, ['parent_name'], ACCOUNT],
+test.each<[what: string, module: string, parent: Attributes, refused: string[], taken: Attributes]>([
+  ['a company', 'Accounts', { id: 'a1', name: 'Bakery' }, ['contact_name'], ACCOUNT],
   [
     "a company's contact",
     'Contacts',
     { id: 'c1', full_name: 'Ada', account_id: 'a1', account_name: 'Bakery' },
-    ['parent_name', 'contact_name'],
+    [],
     { ...ACCOUNT, contact_id: 'c1', contact_name: 'Ada' },
   ],
   [
     'a contact alone',
     'Contacts',
     { id: 'c1', name: 'Ada' },
-    ['parent_name', 'contact_name'],
+    [],
     { parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Ada' },
   ],
-  ['a company, without the right to set the parent,', 'Accounts', { id: 'a1', name: 'Bakery' }, [], {}],
-])('links a task created for %s to it', (_what, module, parent, rights, taken) => {
-  app.acl.hasAccessToModel = (_action, _record, field) => !field || rights.includes(field);
+  [
+    'a company, without the right to set the parent,',
+    'Accounts',
+    { id: 'a1', name: 'Bakery' },
+    ['parent_name'],
+    {},
+  ],
+])('links a task created for %s to it', (_what, module, parent, refused, taken) => {
+  app.acl.hasAccessToModel = (_action, _record, field = '') => !refused.includes(field);
   const context = new Context({ module: 'Calls', create: true }).prepare();
   const view = app.view.createView({ name: TasksEditView, module: 'Calls', context });
   view._populateParentInfo(parent, module);

@@ -1,4 +1,3 @@
-import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { EditView } from './edit-view';
 import type { SaveStep } from './save-chain';
@@ -55,21 +54,13 @@ export class TasksEditView extends EditView {
       this.#setParent({ parent_id: parent.id, parent_type: module, parent_name: parent.name });
       return;
     }
-    if (this.#mayEdit('contact_name')) {
-      this.unsaved?.fillIn({ contact_id: parent.id, contact_name: parent.full_name || parent.name });
-      this.#sendsContact = true;
-    }
+    const contact = { contact_id: parent.id, contact_name: parent.full_name || parent.name };
+    if (this.unsaved?.fillIn(contact)) this.#sendsContact = true;
     const { account_id: parent_id, account_name: parent_name } = parent;
     this.#setParent({ parent_id, parent_type: 'Accounts', parent_name });
   }
 
   #setParent(values: Attributes): void {
-    if (!this.#mayEdit('parent_name')) return;
-    this.unsaved?.fillIn(values);
-    this._sendParentId = true;
-  }
-
-  #mayEdit(field: string): boolean {
-    return app.acl.hasAccessToModel('edit', this.model, field);
+    if (this.unsaved?.fillIn(values)) this._sendParentId = true;
   }
 }

@@ -309,11 +309,14 @@ export class UnsavedForm extends UnsavedRecord {
 
   /**
    * Lets the app fill in values, which can arrive after the user has started. What the user has entered stays, and only that
-   * counts as entered. Amounts follow the new currency, unless the user has chosen one. If the values are given by name,
+   * counts as entered. Amounts follow the new currency, unless the user has chosen one.
+   *
+   * Values that are given by name belong together: if the user may not edit one of them, this fills in none and returns false.
    * `hasRemoved` also knows those that the user had already replaced.
    */
-  fillIn(change: Attributes | (() => void), options?: SetOptions): void {
+  fillIn(change: Attributes | (() => void), options?: SetOptions): boolean {
     const { record } = this;
+    if (!isFunction(change) && !Object.keys(change).every((name) => record.canEdit(name))) return false;
     const entered = this.enteredValues;
     const before = { ...record.attributes };
     if (isFunction(change)) change();
@@ -328,6 +331,7 @@ export class UnsavedForm extends UnsavedRecord {
     }
     record.set(entered, options);
     this.leaveOut(difference(this.enteredFields, Object.keys(entered)));
+    return true;
   }
 
   /** The app itself has filled in these fields. */
