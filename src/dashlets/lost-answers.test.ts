@@ -70,7 +70,17 @@ test.each<[what: string, creation: Creation]>([
   const overlayManager = { show: nothing, hide: nothing };
   const syncAlertManager = { pause: nothing, resume: nothing };
   const docuSign = { isConnected: async () => true, readSettings: async () => ({}) };
+  const controller = { layoutManager: { noteChange: nothing } };
+  const kept = new Map<string, unknown>();
+  const drafts = {
+    getAll: () => kept,
+    keep: (_userId: string, name: string, draft: unknown) => kept.set(name, draft),
+    take: (_userId: string, name: string) => kept.delete(name),
+    write: async () => {},
+  };
   Object.assign(app, {
+    controller,
+    drafts,
     network: { type: 'wifi' },
     overlayManager,
     syncAlertManager,
@@ -88,4 +98,14 @@ test.each<[what: string, creation: Creation]>([
     expect(text.includes(`nevertheless. Look under “${place}” before you try again.`)).toBe(isLost);
     expect(readAlert()?.autoClose).toBe(!isLost);
   }
+  // The phone closes the app before the answer.
+  start();
+  await prepare?.(network);
+  await network.next(request);
+  network.sent.length = 0;
+  const next = start();
+  await prepare?.(network);
+  await next;
+  expect(readAlert()?.messages).toContain('has not answered the last request');
+  expect(network.log.join()).not.toContain(request);
 });

@@ -1,4 +1,5 @@
 import { compact, groupBy, keyBy, map, uniqBy } from 'lodash-es';
+import { checkConnection } from '../app/utils/connection';
 import { nameInSentence } from '../app/utils/names-in-sentences';
 import { app } from '../framework/app';
 import type { Attributes } from '../framework/records/model';
@@ -9,7 +10,8 @@ import { NO_LIMIT } from './sql/statement';
 import type { OfflineStorage } from './storage/offline-storage';
 
 /* The server makes PDFs, letters and envelopes from what it has. The screen also shows changes that wait on the phone, or that
-   the server has refused. Ask here before such a request: the user learns which record isn't complete there. */
+   the server has refused. Ask here before such a request: the user learns that there is no connection, or which record isn't
+   complete on the server. */
 
 const KEY = 'unsent_changes';
 const CUSTOMERS = ['Accounts', 'Contacts'];
@@ -55,6 +57,7 @@ export function findUnsentRecord(record: Subject): Promise<string | undefined> {
 }
 
 async function check(find: () => Promise<string | undefined>, label: string): Promise<boolean> {
+  if (!checkConnection()) return false;
   if (!(await find())) return true;
   app.overlayManager.show(KEY, { templateOptions: { spinner: true } });
   await sendWaitingChanges(() => true).finally(() => app.overlayManager.hide(KEY));

@@ -1,4 +1,3 @@
-import { compact } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isOnline } from '../utils/connection';
@@ -27,11 +26,5 @@ export function explainFailure(error: unknown): string {
   if (!(error instanceof HttpError)) return isOnline() ? '' : app.lang.get('ERR_MOBILE_INTERNET_UNAVAILABLE');
   // The request depends on a filter that the user chose. Signing in again wouldn't fix that.
   app.error.handleHttpError(error, undefined, { forceAlert: true, hasOwnFilter: true });
-  return takeCreationFailure(error);
-}
-
-/** Like `takeFailureText`. If the request may have created something, adds where the user can see that before another attempt. */
-export function takeCreationFailure({ mayExistIn: place }: HttpError): string {
-  const warning = place && app.lang.get('LBL_MOBILE_MAY_EXIST', undefined, { place });
-  return compact([takeFailureText(), warning]).join(' ');
+  return takeFailureText();
 }

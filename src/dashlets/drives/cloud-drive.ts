@@ -2,7 +2,7 @@ import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-provid
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { listOf, membersOf } from '../../framework/utils/members';
-import { awaitCreation } from '../../offline/requests/failures';
+import { letServerCreate } from '../../views/actions/let-server-create';
 import { ExplainedError } from '../base/explained-error';
 import {
   type FolderEntry,
@@ -206,8 +206,8 @@ export class CloudDrive {
     return { type: this.type, fileId: id, driveId, folderPath: path };
   }
 
-  /** Saves a file as one of the company's documents and links it to a record. */
-  async createDocument({ id, name, driveId }: DriveItem, owner: FolderOwner): Promise<void> {
+  /** Saves a file as one of the company's documents and links it to a record. Returns false if the user knows why that failed. */
+  async createDocument({ id, name, driveId }: DriveItem, owner: FolderOwner): Promise<boolean> {
     const data = {
       fileId: id,
       fileName: name,
@@ -216,26 +216,37 @@ export class CloudDrive {
       driveId,
       type: this.type,
     };
-    const creating = callServer('create', buildAddress('createKorvelDocument'), data);
-    readOutcome(await awaitCreation(app.lang.getModuleName('Documents', { plural: true }), creating));
+    const answer = await letServerCreate({
+      module: 'Documents',
+      name: `document ${this.type} ${id} ${owner.id}`,
+      send: async () => readOutcome(await callServer('create', buildAddress('createKorvelDocument'), data)),
+    });
+    return Boolean(answer);
   }
 
-  /** Copies a document, or all documents of the record, into the record's folder. Returns the server's message. */
-  async copyDocuments(owner: FolderOwner, document?: FolderOwner): Promise<string> {
+  /**
+   * Copies a document, or all documents of the record, into the record's folder. Returns the server's message, or nothing if the
+   * user knows why that failed.
+   */
+  async copyDocuments(owner: FolderOwner, document?: FolderOwner): Promise<string | undefined> {
     const { path, driveId } = await this.findFolderOf(owner);
     const folder = path.at(-1);
     if (folder && !isFolderExisting(folder)) throw new ExplainedError(app.lang.get('LBL_FOLDER_NOT_FOUND'));
     const { module, id } = document ?? owner;
-    const copying = callServer('create', buildAddress(document ? 'files/syncFile' : 'files/syncAll'), {
+    const url = buildAddress(document ? 'files/syncFile' : 'files/syncAll');
+    const data = {
       module,
       recordId: id,
       path: folder?.folderId ?? 'root',
       driveId,
       type: this.type,
       folderPath: path,
+    };
+    return letServerCreate({
+      place: path.map(({ name }) => name).join(' / '),
+      name: `copy ${this.type} ${owner.id} ${id}`,
+      send: async () => readText(readOutcome(await callServer('create', url, data)).message) ?? '',
     });
-    const answer = await awaitCreation(path.map(({ name }) => name).join(' / '), copying);
-    return readText(readOutcome(answer).message) ?? '';
   }
 }
 

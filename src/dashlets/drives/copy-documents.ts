@@ -20,7 +20,7 @@ export function copyDocuments(
     const message = await showProgress('create', () =>
       drive.copyDocuments(owner, isList ? undefined : subject),
     );
-    notify(message || 'LBL_SAVED', 'success');
+    if (message !== undefined) notify(message || 'LBL_SAVED', 'success');
   });
 }
 

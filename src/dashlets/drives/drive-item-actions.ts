@@ -66,13 +66,8 @@ async function download({ drive, item }: Subject): Promise<void> {
 }
 
 async function createDocument({ drive, item, owner }: Subject): Promise<void> {
-  try {
-    await showProgress('create', () => drive.createDocument(item, owner));
-  } finally {
-    // Also if the answer got lost: the user looks there for the document.
-    app.controller.layoutManager.noteChange({ module: 'Documents' });
-  }
-  notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
+  const isCreated = await showProgress('create', () => drive.createDocument(item, owner));
+  if (isCreated) notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
 }
 
 async function deleteItem({ drive, item }: Subject): Promise<boolean> {

@@ -1,18 +1,17 @@
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
-import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { ExplainedError } from '../base/explained-error';
 
 type Level = 'error' | 'info' | 'success' | 'warning';
 
-/** Shows a message about the drive. The text is a label key or comes from the server. A lasting one stays until it is closed. */
-export function notify(text: string, level: Level = 'error', { isLasting = false } = {}): void {
+/** Shows a message about the drive. The text is a label key or comes from the server. */
+export function notify(text: string, level: Level = 'error'): void {
   const messages = app.lang.get(text);
   app.alert.show('cloud_drive_action', {
     level,
     messages,
-    autoClose: !isLasting,
+    autoClose: true,
     closeable: true,
     // The previous message may still be visible.
     forceUpdate: true,
@@ -29,10 +28,7 @@ export async function tryWithNotice(
   } catch (error) {
     logError('A drive request failed: ', error);
     if (error instanceof ExplainedError) notify(error.message);
-    else {
-      const isLasting = error instanceof HttpError && Boolean(error.mayExistIn);
-      notify(`${app.lang.get(failureLabel)} ${explainFailure(error)}`.trim(), 'error', { isLasting });
-    }
+    else notify(`${app.lang.get(failureLabel)} ${explainFailure(error)}`.trim());
   }
 }
 

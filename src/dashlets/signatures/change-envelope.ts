@@ -2,7 +2,7 @@ import { explainFailure } from '../../app/errors/take-failure-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
-import { awaitCreation } from '../../offline/requests/failures';
+import { letServerCreate } from '../../views/actions/let-server-create';
 import { buildAddress } from './docusign';
 import { getText, notify } from './signature-texts';
 
@@ -22,38 +22,40 @@ interface EnvelopeTexts {
   success?: string;
   /** Replaces the server's message where that would say too little. */
   failure?: string;
-  /** Where the user finds what the action creates. */
-  place?: string;
+  /** The module in which the action creates a record. */
+  created?: string;
 }
 
 /** Runs an action on an envelope on the server and shows the result. Returns nothing after a failure. */
 export async function changeEnvelope(
   endpoint: string,
   data: object,
-  { success, failure, place = '' }: EnvelopeTexts = {},
+  { success, failure, created }: EnvelopeTexts = {},
 ): Promise<EnvelopeAnswer | undefined> {
+  const send = async () =>
+    readEnvelopeAnswer(
+      await app.data.syncAsync({
+        loader: { method: 'create', url: buildAddress(endpoint), data },
+        alerts: {
+          // Keep the success message visible while the screen reloads.
+          method: success ? 'update' : 'read',
+          loading: 'LBL_LOADING',
+          success: (done) => (success && !readEnvelopeAnswer(done).hasFailed ? getText(success) : false),
+          // Shown below, together with the failures that the response reports.
+          error: () => '',
+        },
+      }),
+    );
   let message = '';
-  let isLasting = false;
   try {
-    const running = app.data.syncAsync({
-      loader: { method: 'create', url: buildAddress(endpoint), data },
-      alerts: {
-        // Keep the success message visible while the screen reloads.
-        method: success ? 'update' : 'read',
-        loading: 'LBL_LOADING',
-        success: (done) => (success && !readEnvelopeAnswer(done).hasFailed ? getText(success) : false),
-        // Shown below, together with the failures that the response reports.
-        error: () => '',
-      },
-    });
-    const answer = readEnvelopeAnswer(await awaitCreation(place, running));
-    if (!answer.hasFailed) return answer;
+    const name = `${endpoint} ${JSON.stringify(data)}`;
+    const answer = await (created ? letServerCreate({ module: created, name, send }) : send());
+    if (!answer?.hasFailed) return answer;
     message = answer.message;
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
     message = explainFailure(error);
-    isLasting = Boolean(error.mayExistIn);
   }
-  notify(failure || message || 'LBL_FAILED', 'error', { isLasting });
+  notify(failure || message || 'LBL_FAILED');
   return undefined;
 }

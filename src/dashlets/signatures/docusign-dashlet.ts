@@ -1,7 +1,6 @@
 import { union } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { HeaderConfig } from '../../app/screens/header-config';
-import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { copyAttributes } from '../../framework/records/bean-changes';
@@ -295,7 +294,6 @@ export class DocuSignDashlet extends DashletView {
   }
 
   async #sign(): Promise<void> {
-    if (!checkConnection()) return;
     const documents = this.#documents?.collection.map(({ id }) => String(id)) ?? [];
     if (!documents.length) {
       notify('LBL_NO_DOC_SELECTED', 'warning');

@@ -25,8 +25,7 @@ export const envelopeActions = {
 /** `created` is the module in which the action creates a record. */
 function changeOnServer(endpoint: string, success: string, created?: string) {
   return async (card: ActionView, { id }: TarvoBean): Promise<void> => {
-    const place = created && app.lang.getModuleName(created, { plural: true });
-    if (await changeEnvelope(endpoint, { id }, { success, place }))
+    if (await changeEnvelope(endpoint, { id }, { success, created }))
       await card.loadData?.({ forceFetch: true });
   };
 }

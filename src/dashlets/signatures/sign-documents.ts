@@ -3,7 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { checkFilesSent } from '../../offline/check-sent';
 import { coverWhile } from '../../ui/areas/load-patiently';
-import { sendNoted } from '../../views/drafts/send-noted';
+import { letServerCreate } from '../../views/actions/let-server-create';
 import { changeEnvelope, type EnvelopeAnswer, readEnvelopeAnswer } from './change-envelope';
 import { chooseRecipients } from './choose-recipients';
 import { buildAddress } from './docusign';
@@ -29,7 +29,7 @@ export async function signDocuments(order: SigningOrder): Promise<boolean> {
     return await sign(order);
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
-    notify(explainFailure(error) || 'LBL_FAILED', 'error', { isLasting: Boolean(error.mayExistIn) });
+    notify(explainFailure(error) || 'LBL_FAILED');
     return false;
   }
 }
@@ -49,13 +49,13 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const token = app.api.getOAuthToken();
   const returnUrlParams = { parentRecord: parentModule, parentId, draftEnvelopeId, token };
   const data = { returnUrlParams, draftEnvelopeId, documents, recipients };
-  const send = () => coverWhile(app.api.callAsync('create', buildAddress('send'), data));
-  const warn = (text: string) => notify(text, 'error', { isLasting: true });
+  const send = async () =>
+    readEnvelopeAnswer(await coverWhile(app.api.callAsync('create', buildAddress('send'), data)));
   const name = `envelope ${parentId} ${documents.join()}`;
-  const response = await (draftEnvelopeId ? send() : sendNoted(name, getText('LBL_DRAFTS'), send, warn));
-  // The user first looks for a former envelope.
-  if (response === undefined) return false;
-  const answer = readEnvelopeAnswer(response);
+  const answer = await (draftEnvelopeId
+    ? send()
+    : letServerCreate({ place: getText('LBL_DRAFTS'), name, send }));
+  if (!answer) return false;
   const { hasFailed, message, envelopeStatus, url } = answer;
   if (!hasFailed && envelopeStatus !== 'deleted') {
     // The user continues on this page.

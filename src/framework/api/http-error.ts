@@ -28,8 +28,6 @@ export class HttpError extends Error {
   isFileUploadError?: boolean;
   /** The name of the file that was being uploaded. */
   fileName?: string;
-  /** Where the user would find what the request may have created nevertheless. */
-  mayExistIn?: string;
   /** Only the device was asked, and it doesn't have the record. The record may still exist on the server. */
   isNotStored?: boolean;
   /** The server refuses everything, for example because its licence has ended. That says nothing about this request. */

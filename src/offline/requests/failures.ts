@@ -59,17 +59,6 @@ export function isUnclear(error: HttpError): boolean {
   return !error.isRefusal && mayHaveArrived(error);
 }
 
-/**
- * Waits for a request that creates something which the user finds in this place. If its answer is lost, the explanation of the
- * failure tells them to look there before they try again. Without a place, the request creates nothing.
- */
-export function awaitCreation<Answer>(place: string, request: Promise<Answer>): Promise<Answer> {
-  return request.catch((error) => {
-    if (error instanceof HttpError && isUnclear(error)) error.mayExistIn = place;
-    throw error;
-  });
-}
-
 /** The sign-in has expired, or the app has to sync with the server first. The user must be told. */
 const FOR_THE_USER = [401, 412, 433];
 

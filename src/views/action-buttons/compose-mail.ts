@@ -1,5 +1,4 @@
 import { logError } from '../../app/logger';
-import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -15,7 +14,6 @@ import { askForButtons, isTrue } from './formulas';
 /** Opens an e-mail that the server has prepared for the record. */
 export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model, isOnShow }) => {
   demandAccess(canStart('Emails'));
-  demandDone(checkConnection('action_button_compose'));
   demandDone(await checkSent([model]));
   const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {
     emailToData: { formulaElement: emailToFormula, validFormula: true, validationMessage: '' },

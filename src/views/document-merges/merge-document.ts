@@ -1,6 +1,4 @@
-import { takeCreationFailure } from '../../app/errors/take-failure-text';
-import { checkConnection } from '../../app/utils/connection';
-import { HttpError } from '../../framework/api/http-error';
+import { map } from 'lodash-es';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import type { FilterClause } from '../../framework/records/filter-clause';
@@ -11,10 +9,9 @@ import { isOn } from '../../framework/utils/is-on';
 import { checkSent } from '../../offline/check-sent';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
-import { sendNoted } from '../drafts/send-noted';
+import { letServerCreate } from '../actions/let-server-create';
 
 const MERGES = 'DocumentMerges';
-const FAILURE = 'merge_error';
 
 /** Whether the document keeps the template's format or is converted to PDF. */
 export type MergeWay = 'merge' | 'convert';
@@ -25,7 +22,7 @@ type Subject = TarvoBean | BeanCollection;
  * Lets the user choose a format and a template. The server then creates the document, which appears in the list later.
  */
 export async function mergeDocument(subject: Subject): Promise<void> {
-  if (!(await canMerge(subject))) return;
+  if (!(await checkSent(listRecords(subject)))) return;
   const way = await chooseWay();
   if (!way) return;
   app.analyticsPendo.trackEvent('docMerge_docMerge');
@@ -37,10 +34,7 @@ export async function mergeDocument(subject: Subject): Promise<void> {
   app.alert.show('merge_sync', { level: 'info', messages, autoClose: true, autoCloseDelay: 5000 });
 }
 
-async function canMerge(subject: Subject): Promise<boolean> {
-  const records = subject instanceof BeanCollection ? subject.models : [subject];
-  return checkConnection('merge-offline') && (await checkSent(records));
-}
+const listRecords = (subject: Subject) => (subject instanceof BeanCollection ? subject.models : [subject]);
 
 async function chooseWay(): Promise<MergeWay | undefined> {
   const ways: Record<string, MergeWay> = {
@@ -76,12 +70,12 @@ export async function performDocMerge(
   way: MergeWay,
   template: Attributes,
 ): Promise<boolean> {
-  if (!(await canMerge(subject))) return false;
-  app.alert.dismiss(FAILURE);
+  const records = listRecords(subject);
+  if (!(await checkSent(records))) return false;
   const mergeType = getMergeType(way, template, subject instanceof BeanCollection);
   if (!mergeType) {
     const messages = app.lang.get('LBL_MERGE_NOT_SUPPORTED', MERGES);
-    app.alert.show(FAILURE, { level: 'error', messages, autoClose: true });
+    app.alert.show('merge_error', { level: 'error', messages, autoClose: true });
     return false;
   }
   const { id, name, use_revisions } = template;
@@ -97,24 +91,13 @@ export async function performDocMerge(
   };
   const url = app.api.buildURL('DocumentMerge', 'merge');
   const loader = { method: 'create', url, data, apiOptions: { ignoresAnswer: true } } as const;
-  const place = app.lang.getModuleName(MERGES, { plural: true });
-  const tell = (messages: string) =>
-    app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
-  const send = () => app.data.syncAsync({ loader, alerts: { success: false } }).then(() => true);
-  try {
-    return (await sendNoted(`merge ${id} ${listIds(subject)}`, place, send, tell)) ?? false;
-  } catch (error) {
-    if (!(error instanceof HttpError)) throw error;
-    if (error.mayExistIn) tell(takeCreationFailure(error));
-    return false;
-  } finally {
-    // Also if the answer got lost: the user looks there for the document.
-    app.controller.layoutManager.noteChange({ module: MERGES });
-  }
+  const isDone = await letServerCreate({
+    module: MERGES,
+    name: `merge ${id} ${map(records, 'id').join()}`,
+    send: () => app.data.syncAsync({ loader, alerts: { success: false, error: () => '' } }).then(() => true),
+  });
+  return Boolean(isDone);
 }
-
-const listIds = (subject: Subject) =>
-  (subject instanceof BeanCollection ? subject.models : [subject]).map(({ id }) => id).join();
 
 const describe = (record: TarvoBean) => ({
   id: record.id,

@@ -1,7 +1,6 @@
 import { compact, intersection, union, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
-import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -461,7 +460,6 @@ export class EmailComposeView extends NotesEditView {
   async #checkDocuments(): Promise<SaveStop | undefined> {
     const open = this.model?.getRecords(ATTACHMENTS)?.filter(isOpen) ?? [];
     if (!open.length) return undefined;
-    if (!checkConnection('send_email_warning')) return 'cancelled';
     const isReady = await checkFilesSent(open.map((each) => String(each.get('korvel_document_id'))));
     return isReady ? undefined : 'cancelled';
   }
