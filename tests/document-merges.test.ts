@@ -35,6 +35,9 @@ describe('without offline mode, where a list shows stored records while it loads
 
   journey('a user merges a letter for two selected accounts', async ({ page }) => {
     await enter(page, 'sally');
+    // The list loads again after it was open before.
+    await page.goto('/#DocumentMerges');
+    await page.getByRole('button', { name: 'Offer for the oven line', exact: true }).waitFor();
     await page.goto('/#Accounts');
     await getTitle(page, 'Accounts').waitFor();
     const rows = page.locator('#content article');

@@ -4,7 +4,7 @@ import { app } from '../framework/app';
 import { startApp } from '../test-app';
 import { CloudDrive } from './drives/cloud-drive';
 import { copyDocuments } from './drives/copy-documents';
-import { tryWithNotice } from './drives/drive-notices';
+import { type DriveItemAction, getCloudDriveActions } from './drives/drive-item-actions';
 import { envelopeActions } from './signatures/envelope-actions';
 import { signDocuments } from './signatures/sign-documents';
 
@@ -43,10 +43,13 @@ test.each<[what: string, creation: Creation]>([
   [
     'a document from a drive',
     {
-      start: () =>
-        tryWithNotice(() =>
-          new CloudDrive('google').createDocument({ id: 'f2', name: 'plan.pdf', path: [] }, owner),
-        ),
+      start: async () => {
+        const item = { id: 'f2', name: 'plan.pdf', path: [] };
+        const isWanted = ({ label }: DriveItemAction) => label === 'LBL_CREATE_KORVEL_DOCUMENT';
+        await getCloudDriveActions(item)
+          .find(isWanted)
+          ?.run({ drive: new CloudDrive('google'), item, owner });
+      },
       request: 'createKorvelDocument',
       place: 'Documents',
     },

@@ -206,8 +206,8 @@ export class CloudDrive {
     return { type: this.type, fileId: id, driveId, folderPath: path };
   }
 
-  /** Saves a file as one of the company's documents and links it to a record. Returns false if the user knows why that failed. */
-  async createDocument({ id, name, driveId }: DriveItem, owner: FolderOwner): Promise<boolean> {
+  /** Saves a file as one of the company's documents and links it to a record. */
+  async createDocument({ id, name, driveId }: DriveItem, owner: FolderOwner): Promise<void> {
     const data = {
       fileId: id,
       fileName: name,
@@ -216,12 +216,7 @@ export class CloudDrive {
       driveId,
       type: this.type,
     };
-    const answer = await letServerCreate({
-      module: 'Documents',
-      name: `document ${this.type} ${id} ${owner.id}`,
-      send: async () => readOutcome(await callServer('create', buildAddress('createKorvelDocument'), data)),
-    });
-    return Boolean(answer);
+    readOutcome(await callServer('create', buildAddress('createKorvelDocument'), data));
   }
 
   /**

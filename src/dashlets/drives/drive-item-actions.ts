@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { downloadFile } from '../../plugins/download-file';
+import { letServerCreate } from '../../views/actions/let-server-create';
 import type { CloudDrive, DriveItem, FolderOwner } from './cloud-drive';
 import { notify, showProgress } from './drive-notices';
 
@@ -66,7 +67,11 @@ async function download({ drive, item }: Subject): Promise<void> {
 }
 
 async function createDocument({ drive, item, owner }: Subject): Promise<void> {
-  const isCreated = await showProgress('create', () => drive.createDocument(item, owner));
+  const isCreated = await letServerCreate({
+    module: 'Documents',
+    name: `document ${drive.type} ${item.id} ${owner.id}`,
+    send: () => showProgress('create', () => drive.createDocument(item, owner)).then(() => true),
+  });
   if (isCreated) notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
 }
 

@@ -11,7 +11,7 @@ type Whereabouts = { module: string; place?: undefined } | { module?: undefined;
 type Creation<Answer> = Whereabouts & {
   /** The same for all requests that would create the same. The phone notes it until the answer is there. */
   name: string;
-  /** Tells the user nothing about a failed request. */
+  /** Doesn't tell the user when the request fails. */
   send(): Promise<Answer>;
 };
 

@@ -1,6 +1,7 @@
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { StepRecord } from '../../app/navigation/step-record';
 import { app } from '../../framework/app';
+import type { LoadOptions } from '../../framework/components/load-context';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -42,6 +43,12 @@ export class DocumentMergesListView extends SwitchContainerView {
       }),
       defineList('docTemplateList', 'DocumentTemplates', TEMPLATE_FIELDS),
     ];
+  }
+
+  /** Each list has its own context, which would load only once. */
+  override loadData(options?: LoadOptions): Promise<unknown> {
+    for (const { context } of this._viewDefs) context?.resetLoadFlag();
+    return super.loadData(options);
   }
 
   /** Shows the list with this id. Without an id, switches to the other list. */

@@ -16,7 +16,7 @@ test('waits for a PDF that arrives slowly, unless the user leaves, but uncovers 
   startApp();
   const overlayManager = { show: vi.fn(), hide: vi.fn() };
   const emailParticipants = { sendEmailAction: vi.fn() };
-  Object.assign(app, { controller, overlayManager, emailParticipants });
+  Object.assign(app, { controller, network: { type: 'wifi' }, overlayManager, emailParticipants });
   app.api.renewExpiredTokens = async () => {};
   let server: ReadableStreamDefaultController | undefined;
   vi.stubGlobal('fetch', async (_url: string, { signal }: RequestInit) => {
@@ -64,6 +64,7 @@ test.each([
   const [sendEmailAction, show] = [vi.fn(), vi.fn()];
   Object.assign(app, {
     controller,
+    network: { type: 'wifi' },
     alert: { show, dismiss: vi.fn() },
     overlayManager: { show: vi.fn(), hide: vi.fn() },
     emailParticipants: { sendEmailAction },
