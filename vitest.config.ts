@@ -3,6 +3,8 @@ import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { appSources } from './build/app-sources.ts';
 import { findChromium } from './build/chromium.ts';
+import { lightModules } from './build/light-modules-plugin.ts';
+import { LongFilesFirst } from './build/long-files-first.ts';
 import { UnsteadyTests } from './build/unsteady-tests.ts';
 import { createSampleServer } from './server/index.ts';
 
@@ -55,6 +57,7 @@ export default defineConfig({
     silent: 'passed-only',
     reporters: ['default', new UnsteadyTests()],
     expect: patience,
+    sequence: { sequencer: LongFilesFirst },
     projects: [
       {
         extends: true,
@@ -72,14 +75,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [cookiePage, sampleServers],
+        plugins: [cookiePage, sampleServers, lightModules()],
         test: {
           name: 'browser',
           provide: { simulation },
           include: ['{src,phone}/**/*.browser.test.ts'],
           setupFiles: ['build/free-memory.ts'],
           sequence: { groupOrder: 2 },
-          maxWorkers: 4,
           testTimeout: 30_000,
           browser: {
             enabled: true,
@@ -96,7 +98,6 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: './build/build-for-journeys.ts',
           sequence: { groupOrder: 3 },
-          maxWorkers: 4,
           testTimeout: 180_000,
           // As long as the steps between the checks may take.
           expect: { poll: { timeout: 30_000 } },

@@ -134,12 +134,12 @@ test('only lays out the rows in view, and keeps them there when the user returns
   await expect.poll(getRow).toBeUndefined();
   app.controller.goBack();
   await expect.poll(listShown).toContain('199');
-  expect(getPlace()).toBeCloseTo(place ?? 0);
+  await expect.poll(getPlace).toBeCloseTo(place ?? 0);
   await tap('Refresh');
   await answer();
   await expect.poll(getRow).not.toBe(row);
   await expect.poll(listShown).toContain('199');
-  expect(getPlace()).toBeCloseTo(place ?? 0);
+  await expect.poll(getPlace).toBeCloseTo(place ?? 0);
 });
 
 test('the minus sign of a number stays in front of it in text that runs from right to left', async () => {
