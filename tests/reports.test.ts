@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
-import { reload, restart } from './device-store.ts';
+import { reload } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
 /** The visible dashlet; the other ones are on the page too, but hidden. */
@@ -45,15 +45,6 @@ onEachDevice(() => {
 });
 
 journey('a report keeps the conditions and columns that the user has chosen', async ({ page }) => {
-  const interrupt = async () => {
-    await page.evaluate(() => document.dispatchEvent(new Event('pause')));
-    await restart(page, '/');
-  };
-  const setNetwork = (network: string) =>
-    page.evaluate((value) => {
-      localStorage.setItem('phone:network', value);
-      window.dispatchEvent(new Event('phonesettingchange'));
-    }, network);
   const columns = () => getDashlet(page).locator('.data-table__th').allInnerTexts();
   const count = () => getDashlet(page).locator('.report-table__footer strong').innerText();
   const openTable = () => getDashlet(page).getByRole('button', { name: 'Table' }).click();
@@ -66,18 +57,12 @@ journey('a report keeps the conditions and columns that the user has chosen', as
 
   await report.getByRole('button', { name: 'Conditions' }).click();
   await page.getByRole('button', { name: ': First contact' }).click();
-  await setNetwork('none');
-  await interrupt();
-  await page.getByRole('button', { name: 'Apply' }).waitFor();
-  await setNetwork('wifi');
-  await interrupt();
   await page.getByRole('button', { name: 'Apply' }).click();
   await openTable();
   await expect.poll(count).not.toBe(all);
   const narrowed = await count();
   await report.getByRole('button', { name: 'Choose columns' }).click();
   await page.getByRole('checkbox', { name: 'Account' }).uncheck();
-  await interrupt();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(columns).not.toContain('Account');
 

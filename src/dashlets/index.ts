@@ -46,7 +46,6 @@ import { WebPageDashlet } from './web/web-page-dashlet';
 
 /** Used by the lists of a record's documents. */
 export { copyDocuments } from './drives/copy-documents';
-export { continueReport } from './reports/report-dashlet';
 /** Used by the screens of envelopes and documents. */
 export { envelopeActions, signDocument } from './signatures/envelope-actions';
 /** The base classes for the dashlets of extensions. */

@@ -1,5 +1,4 @@
 import type { EventHandler } from 'backbone';
-import { isEqual } from 'lodash-es';
 import { hasReportChart, isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
 import { logError } from '../../app/logger';
 import { awaitHere } from '../../app/screens/await-here';
@@ -9,37 +8,19 @@ import type { LoadOptions } from '../../framework/components/load-context';
 import { versionCompare } from '../../framework/utils';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
-import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { openOnTop } from '../../views/drafts/draft-place';
-import type { Opening } from '../../views/drafts/drafts';
-import { forgetChoices } from '../../views/drafts/settings-guard';
-import type {
-  ConditionChange,
-  RuntimeCondition,
-  RuntimeFiltersData,
-} from '../../views/filter-editors/runtime-filters-view';
+import type { ConditionChange, RuntimeFiltersData } from '../../views/filter-editors/runtime-filters-view';
 import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { ReportChartView } from './report-chart-view';
 import { ReportDataTableView } from './report-data-table-view';
 import { ReportSource } from './report-source';
-import type { Column } from './report-table-data';
-import { type TableSettingsChange, type TableSettingsData, TableSettingsView } from './table-settings-view';
+import { type TableSettingsData, TableSettingsView } from './table-settings-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
     'report-dashlet': typeof ReportDashlet;
   }
 }
-
-declare module '../../views/drafts/drafts' {
-  interface Opening {
-    reportColumns?: Omit<TableSettingsData, 'onChange'>;
-    reportConditions?: EnteredConditions;
-  }
-}
-
-type EnteredConditions = Omit<RuntimeFiltersData, 'isReadOnly' | 'areChoicesMissing' | 'onApply'>;
 
 /** A button in the toolbar of a report. */
 interface ReportAction extends DashletAction {
@@ -98,7 +79,7 @@ export class ReportDashlet extends DashletView {
       {
         icon: 'dashlets.report-dashlet.filter',
         label: 'LBL_MOBILE_REPORT_FILTERS',
-        handler: () => this.showFilters(),
+        handler: () => this.#showFilters(),
         isMissing: !isRestSince(VERSION_WITH_FILTERS),
       },
       {
@@ -113,7 +94,7 @@ export class ReportDashlet extends DashletView {
         icon: 'dashlets.report-dashlet.settings',
         label: 'LBL_MOBILE_REPORT_COLUMNS',
         isOfTable: true,
-        handler: () => this.showColumns(),
+        handler: () => this.#showColumns(),
       },
     ];
     const hasView = (viewId?: string) => !viewId || this._viewDefs.some((each) => each.viewId === viewId);
@@ -166,63 +147,46 @@ export class ReportDashlet extends DashletView {
 
   // Separate screens
 
-  showColumns(columns = this.#table?.columns ?? [], chosen?: Column[]): void {
-    const reportColumns = { dashletId: this.meta.id, columns, chosen };
-    const onChange = (change: TableSettingsChange) => this.#applyColumns(change);
-    openOnTop(
-      { module: 'Reports', reportColumns },
-      {
-        view: app.componentRegistry.getViewClass('table-settings') ?? TableSettingsView,
-        fullScreen: true,
-        headerConfig: {
-          title: app.lang.get('LBL_DISPLAY_COLUMNS'),
-          save: true,
-          cancel: true,
-          mainMenu: false,
-        },
-        data: { ...reportColumns, onChange } satisfies TableSettingsData,
-      },
-    );
+  #showColumns(): void {
+    app.controller.loadScreen({
+      view: app.componentRegistry.getViewClass('table-settings') ?? TableSettingsView,
+      isDynamic: true,
+      fullScreen: true,
+      headerConfig: { title: app.lang.get('LBL_DISPLAY_COLUMNS'), save: true, cancel: true, mainMenu: false },
+      data: {
+        columns: this.#table?.columns ?? [],
+        dashletId: this.meta.id,
+        onChange: (change) => this.#table?.updateTableSettings(change),
+      } satisfies TableSettingsData,
+    });
   }
 
-  #applyColumns(change: TableSettingsChange): void {
-    this.#show('dataTableView');
-    this.#table?.updateTableSettings(change);
-  }
-
-  /**
-   * The screen returns with what the user had entered, unless the report has other conditions now. It needs no server until they
-   * apply them.
-   */
-  async showFilters(former?: EnteredConditions): Promise<void> {
-    if (!former && !checkConnection()) return;
+  async #showFilters(): Promise<void> {
+    if (!checkConnection()) return;
     const loading = Promise.all([app.areas.loadViewForUser('runtime-filters'), this.source.load()]);
     const [view] = (await awaitHere(loading)) ?? [];
     if (!view) return;
-    const { runtimeOperators: operators = former?.operators, users = former?.users } =
-      this.source.definition ?? {};
-    const conditions = this.source.describeConditions();
-    const isSame = isEqual(listFields(conditions), listFields(former?.conditions));
-    const entered = isSame ? former?.entered : undefined;
-    const reportConditions = { dashletId: this.meta.id, conditions, operators, users, entered };
-    const areChoicesMissing = !entered && !this.source.canKeepChoices;
+    const { runtimeOperators: operators, users } = this.source.definition ?? {};
     const data = {
-      ...reportConditions,
-      isReadOnly: areChoicesMissing || !isRestSince(VERSION_WITH_CHANGES),
-      areChoicesMissing,
+      conditions: this.source.describeConditions(),
+      operators,
+      users,
+      isReadOnly: !this.source.canKeepChoices || !isRestSince(VERSION_WITH_CHANGES),
+      areChoicesMissing: !this.source.canKeepChoices,
       onApply: (changes) => this.#applyFilters(changes),
     } satisfies RuntimeFiltersData;
-    openOnTop(
-      { module: 'Reports', reportConditions },
-      { view, fullScreen: true, headerConfig: { title: this.title, back: true, save: false }, data },
-    );
+    app.controller.loadScreen({
+      view,
+      isDynamic: true,
+      fullScreen: true,
+      headerConfig: { title: this.title, back: true, save: false },
+      data,
+    });
   }
 
   async #applyFilters(changes: ConditionChange[]): Promise<boolean> {
     if (!checkConnection()) return false;
     try {
-      // Another device may have changed the report's state since.
-      await this.source.load();
       await this.source.changeConditions(changes);
     } catch (error) {
       // The request has shown why it failed.
@@ -233,25 +197,6 @@ export class ReportDashlet extends DashletView {
     return true;
   }
 }
-
-/** Opens a separate screen of a report again after the app has closed it. */
-export async function continueReport({ reportColumns, reportConditions }: Opening): Promise<void> {
-  const { dashletId = '' } = reportColumns ?? reportConditions ?? {};
-  const report = findReport(dashletId);
-  if (!report) forgetChoices();
-  else if (reportColumns) report.showColumns(reportColumns.columns, reportColumns.chosen);
-  else await report.showFilters(reportConditions);
-}
-
-/** Finds the dashlet on the screen. After a sync, it's a new one. */
-function findReport(id: string): ReportDashlet | undefined {
-  return listShownViews()
-    .filter((view) => view instanceof ReportDashlet)
-    .find(({ meta }) => meta.id === id);
-}
-
-const listFields = (conditions: RuntimeCondition[] = []) =>
-  conditions.map(({ module, field }) => [module, field.name]);
 
 function isRestSince(version: string): boolean {
   const own = app.loginManager.getRestVersion();

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
-import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
+import { setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
 
@@ -196,32 +196,15 @@ test('conditions that could not be saved stay on the screen until another try su
   await expect.poll(getCells).toEqual(['Thistle', '']);
 });
 
-test('returns the columns and conditions that the user is choosing after a sync, and applies them', async () => {
-  const answerSource = async () => {
-    await network.answer('last_states', { kept: {} });
-    await network.answer('Reports/r1/filter', { reportDef: { module: 'Accounts' } });
-  };
-  await openWithCondition();
+test('shows the columns that the user has chosen, and only loses changes when they say so', async () => {
+  await open({ reportType: 'tabular', displayColumns: columns });
+  await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
   await tap('Choose columns');
-  const getOptions = () =>
-    [...document.querySelectorAll('.settings-option')].map((each) => each.textContent.trim());
   await page.getByRole('checkbox', { name: 'Name' }).click();
   const keepEditing = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(false);
   await tap('Cancel');
   await expect.poll(() => keepEditing).toHaveBeenCalledOnce();
-  interrupt();
-  await expect.poll(getOptions).toEqual(['Name', 'On hold']);
   await tap('Save');
-  await answerSource();
   await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
   await expect.poll(() => document.querySelectorAll('th')).toHaveLength(1);
-
-  await tap('Conditions');
-  await page.getByLabelText('Value').fill('Thistle');
-  interrupt();
-  // Both the screen and the dashlet below load them.
-  await answerSource();
-  await answerSource();
-  await tap('Apply');
-  await expect.poll(() => network.sent.map(({ body }) => body).join()).toContain('Thistle');
 });

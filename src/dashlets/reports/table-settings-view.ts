@@ -23,8 +23,6 @@ export interface TableSettingsChange {
 export interface TableSettingsData {
   /** The columns in their order. */
   columns: Column[];
-  /** The columns as the user had chosen them when the app closed the screen. */
-  chosen?: Column[];
   dashletId: string;
   onChange(change: TableSettingsChange): void;
 }
@@ -43,14 +41,7 @@ export class TableSettingsView extends StaticView {
   /** The first column stays in place when the user scrolls the table sideways. */
   isFirstFrozen = false;
   #before: Column[] = [];
-  readonly #guard = new SettingsGuard(
-    this,
-    () => !isEqual(this.#freeze(), this.#before),
-    () => {
-      const { dashletId, columns } = this.options.data;
-      return { reportColumns: { dashletId, columns, chosen: this.#freeze() } };
-    },
-  );
+  readonly #guard = new SettingsGuard(this, () => !isEqual(this.#freeze(), this.#before));
   readonly #reorder = new DragAndDropReorder<Column>({
     view: this,
     getItems: () => this.columns,
@@ -78,15 +69,9 @@ export class TableSettingsView extends StaticView {
 
   override initialize(options: TableSettingsOptions): void {
     super.initialize(options);
-    const { columns, chosen } = options.data;
-    this.#show(columns);
-    this.#before = this.#freeze();
-    if (chosen) this.#show(chosen);
-  }
-
-  #show(columns: Column[]): void {
-    this.columns = sortBy(structuredClone(columns), ({ isFreezed }) => !isFreezed);
+    this.columns = sortBy(structuredClone(options.data.columns), ({ isFreezed }) => !isFreezed);
     this.isFirstFrozen = Boolean(this.columns[0]?.isFreezed);
+    this.#before = this.#freeze();
   }
 
   onItemsOrderChanged(columns: Column[]): void {

@@ -2,8 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
-import { FormDrafts } from '../../views/drafts/form-drafts';
-import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
+import { setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
 
@@ -52,12 +51,8 @@ test('asks again for the account when the server can be reached again', async ()
   await expect.poll(getTabs).toHaveLength(4);
 });
 
-/** What the device keeps for the user. */
-const readDrafts = () => JSON.stringify([...(app.drafts?.getAll(app.user.id) ?? [])]);
-
-test('keeps the documents for a new envelope on the device until they are sent', async () => {
-  const loadAccount = () => network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
-  await loadAccount();
+test('sends the chosen documents in a new envelope', async () => {
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
   await network.answer('checkEAPM', true);
   await page.getByRole('button', { name: 'New Envelope' }).click();
   await page.getByRole('button', { name: 'Choose documents' }).click();
@@ -66,17 +61,12 @@ test('keeps the documents for a new envelope on the device until they are sent',
     records: [{ id: 'd1', document_name: 'Price list' }],
   });
   await page.getByRole('button', { name: 'Price list' }).click();
-  interrupt();
-  const stored = readDrafts();
-  expect(stored).toContain('Price list');
-  app.augment('drafts', new FormDrafts(), true);
-  for (const [name, draft] of JSON.parse(stored)) app.drafts?.keep(app.user.id, name, draft);
-  await loadAccount();
+  await page.getByRole('button', { name: 'Done' }).click();
   await page.getByRole('button', { name: 'Send to DocuSign' }).click();
   await network.answer('getGlobalConfig', { recipientSelection: 'hide' });
   const { body } = await network.next('DocuSign/send');
   expect(JSON.parse(String(body))).toMatchObject({ documents: ['d1'] });
   Object.assign(app.deviceServices, { sendToDocuSign: async () => {} });
   await network.answer('DocuSign/send', { status: 'success', url: 'https://sign.example' });
-  await expect.poll(readDrafts).toBe('[]');
+  await expect.element(page.getByRole('button', { name: 'Send to DocuSign' })).not.toBeInTheDocument();
 });

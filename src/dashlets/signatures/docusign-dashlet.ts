@@ -3,9 +3,7 @@ import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
-import { copyAttributes } from '../../framework/records/bean-changes';
 import { Context } from '../../framework/records/context';
-import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { membersOf } from '../../framework/utils/members';
@@ -14,7 +12,6 @@ import { TabSwitcherView } from '../../ui/container/tab-switcher-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
-import { KeptData } from '../../views/drafts/kept-data';
 import { type FilteredListOptions, FilteredListView } from '../../views/list/filtered-list-view';
 import { PANELS_KEYS } from '../../views/list/list-layout';
 import type { ListLoadOptions } from '../../views/list/list-state';
@@ -40,13 +37,6 @@ const LAYOUT = {
   [PANELS_KEYS.main]: [['name'], ['date_entered', 'created_by_name']],
   [PANELS_KEYS.sidebar]: [['status']],
 };
-
-/** A new envelope that isn't sent yet. */
-interface EnvelopeDraft {
-  documents: Attributes[];
-  /** The user is still selecting documents. */
-  isOpen: boolean;
-}
 
 /**
  * The documents that were sent for signing, for all records or a single one. On a record's dashboard, users can also
@@ -192,7 +182,6 @@ export class DocuSignDashlet extends DashletView {
     this.initViewDefs(this.options);
     this.render();
     this.#updateHeader();
-    this.#selectAgain();
     return true;
   }
 
@@ -256,7 +245,6 @@ export class DocuSignDashlet extends DashletView {
     this.#formerIndex = activeIndex ?? 0;
     this.#updateTabs();
     this.#updateHeader();
-    this.#keep();
   }
 
   override renderSwitcher(): void {
@@ -289,8 +277,8 @@ export class DocuSignDashlet extends DashletView {
   async #chooseDocuments(): Promise<void> {
     const names = { module: app.lang.getModuleName('Documents', { plural: true }) };
     const title = app.lang.get('LBL_SEARCH_AND_SELECT', undefined, names);
-    const take = (chosen: TarvoBean[]) => this.#documents?.collection.add(chosen);
-    await pick({ module: 'Documents', title, multiselect: true, take });
+    const chosen = await pick({ module: 'Documents', title, multiselect: true });
+    if (chosen) this.#documents?.collection.add(chosen);
   }
 
   async #sign(): Promise<void> {
@@ -299,33 +287,9 @@ export class DocuSignDashlet extends DashletView {
       notify('LBL_NO_DOC_SELECTED', 'warning');
       return;
     }
-    const kept = this.#kept;
-    if (!(await signDocuments({ ...this.#owner, documents }))) return;
-    kept.end();
-    if (this.disposed) return;
+    if (!(await signDocuments({ ...this.#owner, documents })) || this.disposed) return;
     this.#documents?.clear();
     this.setSignModeEnabled(false);
-  }
-
-  /** The selected documents, until they are sent. */
-  get #kept() {
-    const name = ['envelope', this.meta.id, this.options.parentModel?.id].join(' ');
-    return new KeptData<EnvelopeDraft>(name, 'Documents');
-  }
-
-  #selectAgain(): void {
-    const { collection } = this.#documents ?? {};
-    if (!collection) return;
-    const draft = this.#kept.get();
-    collection.add(draft?.documents ?? []);
-    if (draft?.isOpen) this.setSignModeEnabled(true);
-    this.listenTo(collection, 'update reset', this.#keep);
-  }
-
-  #keep(): void {
-    const documents = this.#documents?.collection.map(({ attributes }) => copyAttributes(attributes)) ?? [];
-    if (documents.length) this.#kept.keep({ documents, isOpen: this.isSignModeEnabled });
-    else this.#kept.end();
   }
 
   // The header

@@ -7,25 +7,23 @@ import type { View } from '../../framework/components/view';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
-import { TarvoView } from '../../ui/tarvo-view';
 
-/**
- * Where a field is, as plain data. It can belong to a line item of a form or to a condition of a filter, which often have
- * fields of the same name.
- */
+/** Where a field of a form is, as plain data. It can belong to a line item, which often has fields of the same name. */
 export interface FieldPlace {
   name: string;
-  /** Which of the screen's views has the field. */
+  /** Which of the form's views has the field. */
   index: number;
   isInRootPane: boolean;
 }
 
-export async function describePlaceOf({ name, view }: Field): Promise<FieldPlace> {
+/** Undefined if the field isn't in a form. */
+export async function describePlaceOf({ name, view }: Field): Promise<FieldPlace | undefined> {
   const { layoutManager } = app.controller;
   const findViews = await loadSearch();
   const layouts = layoutManager.getLayouts({ withCovered: true });
   const layout = layouts.find((each) => findViews(each).views.includes(view));
-  const isInRootPane = layout?.getDefinition().appendTo === layoutManager.rootLayout;
+  if (!layout) return undefined;
+  const isInRootPane = layout.getDefinition().appendTo === layoutManager.rootLayout;
   return { name, index: findViews(layout).views.indexOf(view), isInRootPane };
 }
 
@@ -48,8 +46,7 @@ async function loadSearch() {
     const screen = layout?.getMainView();
     const form = getEditForm(screen);
     const items = form?.parts instanceof ContainerView ? form.parts : undefined;
-    const others = screen instanceof TarvoView ? screen.getAllViews() : [];
-    const views: View[] = form && items ? [form, ...items.getViews()] : others;
+    const views: View[] = form ? [form, ...(items?.getViews() ?? [])] : [];
     return { screen, items, views };
   };
 }

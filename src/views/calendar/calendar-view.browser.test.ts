@@ -732,12 +732,6 @@ test('keeps a calendar switched off when another one is added', async () => {
   for (let load = 0; load < 2; load++) {
     await network.answer('Calendar/calendars', { calendars: [lin, max] });
   }
-  // The settings return with these choices after a sync.
-  app.controller.clean({ disposeAll: true });
-  app.router.refresh();
-  for (let load = 0; load < 2; load++) {
-    await network.answer('Calendar/calendars', { calendars: [lin, max] });
-  }
   await press('Save');
   const { userCalendars } = app.settingsStore.getCachedItem('calendar');
   expect(userCalendars?.other_calendars.map(({ userId, selected }) => [userId, selected])).toEqual([

@@ -14,18 +14,12 @@ import type { Attributes } from '../../framework/records/model';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { ActionsBarView } from '../../ui/header/actions-bar-view';
-import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { openOnTop } from '../drafts/draft-place';
 import { CalendarListView } from './agenda/calendar-list-view';
 import { CalendarToolbarView } from './calendar-toolbar-view';
 import { CalendarDayView } from './day/calendar-day-view';
 import { CalendarDatePickerView, DisplayMode } from './picker/calendar-date-picker-view';
-import {
-  type CalendarSettingChanges,
-  type CalendarSettingsData,
-  CalendarSettingsView,
-} from './settings/calendar-settings-view';
+import { type CalendarSettingChanges, CalendarSettingsView } from './settings/calendar-settings-view';
 
 interface IntervalChange {
   first: number;
@@ -47,8 +41,6 @@ export class CalendarView extends ContainerView {
   hasFailed = false;
   failureTitle = '';
   failureText = '';
-  /** Ends when the calendar's configuration is loaded, or can't be. */
-  preparation?: Promise<void>;
   /** The day on which the calendar was last loaded. */
   #loadedOn?: number;
   /** The time zone of the days that the calendar's parts show. */
@@ -56,7 +48,7 @@ export class CalendarView extends ContainerView {
 
   override initialize(options: ContainerViewOptions): void {
     super.initialize(options);
-    if (!this.isReady) this.preparation = this.#prepare();
+    if (!this.isReady) this.#prepare();
   }
 
   override events(own?: DomEvents): DomEvents {
@@ -338,18 +330,15 @@ export class CalendarView extends ContainerView {
 
   // Settings
 
-  showSettings(data: CalendarSettingsData = {}): void {
+  showSettings(): void {
     if (!this.isReady) return;
-    const [settings] = openOnTop(
-      { module: 'Calendar', calendarSettings: data },
-      {
-        view: CalendarSettingsView,
-        context: new Context({ module: 'Calendar', create: true }).prepare(),
-        headerConfig: { title: app.lang.get('LBL_MOBILE_CALENDAR_SETTINGS'), save: true, cancel: true },
-        fullScreen: true,
-        data: { ...data },
-      },
-    );
+    const [settings] = app.controller.loadScreen({
+      view: CalendarSettingsView,
+      context: new Context({ module: 'Calendar', create: true }).prepare(),
+      headerConfig: { title: app.lang.get('LBL_MOBILE_CALENDAR_SETTINGS'), save: true, cancel: true },
+      isDynamic: true,
+      fullScreen: true,
+    });
     if (!(settings instanceof CalendarSettingsView)) return;
     this.listenTo(settings, 'calendar:settings:change', this.#applySettings);
   }
@@ -395,11 +384,4 @@ export class CalendarView extends ContainerView {
 function toFieldValue(module: string, name: string | undefined, time: Dayjs): Attributes {
   if (!name) return {};
   return { [name]: toStoredDate(time.toDate(), app.metadata.getField({ module, name })?.type) };
-}
-
-/** The calendar below the settings is a new one, too, and may still have to load its configuration. */
-export async function continueSettings(data: CalendarSettingsData): Promise<void> {
-  const calendar = listShownViews().find((view) => view instanceof CalendarView);
-  await calendar?.preparation;
-  if (!calendar?.disposed) calendar?.showSettings(data);
 }

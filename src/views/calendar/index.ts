@@ -4,8 +4,6 @@ import { CalendarView } from './calendar-view';
 import { CalendarDataProvider } from './data/calendar-data-provider';
 import './calendar.css';
 
-export { continueSettings } from './calendar-view';
-
 const calendar: Area = {
   views: [{ baseType: 'list', module: 'Calendar', cmp: CalendarView }],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),

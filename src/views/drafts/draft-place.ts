@@ -16,7 +16,7 @@ type RequestOnTop = Omit<Extract<ScreenRequest, ViewRequest>, 'isDynamic' | 'ope
 
 /**
  * Opens a screen on top of the current one, to which the user returns after the app has closed both: `opening` says how. The
- * screen finds its place in its data, and can replace the opening there.
+ * screen finds its place in its data.
  */
 export function openOnTop(opening: Opening, { data, ...request }: RequestOnTop): ScreenComponent[] {
   const place = describePlace(opening);

@@ -12,6 +12,10 @@ const TABLE = 'CREATE TABLE IF NOT EXISTS drafts (user TEXT, screen TEXT, conten
 /** Earlier versions have stored whether the user's server uses HTTPS. */
 const TIDY = `UPDATE drafts SET user = replace(replace(user, 'https://', ''), 'http://', '') WHERE user LIKE 'http%://%'`;
 
+/** Earlier versions have also stored mere choices, such as settings. Of an envelope, `true` only notes that it was asked for. */
+const isChoice = (screen: string, { parts }: KeptDraft) =>
+  /^(settings|filter$|envelope )/.test(screen) && parts !== true;
+
 /** The drafts of a user that wait until the device has answered earlier requests. */
 interface Turn {
   drafts: { screen: string; text: string; files: Map<string, Blob> }[];
@@ -42,9 +46,10 @@ export class DraftStore {
       const drafts = new Map<string, KeptDraft>();
       for (const row of rows) {
         const files = await this.#readFiles(row);
+        const screen = String(row.screen);
         // Another version of the app may have written it. The others still return.
         const draft = callSafely('Reading a draft', () => fromText(String(row.content), files));
-        if (draft) drafts.set(String(row.screen), draft);
+        if (draft && !isChoice(screen, draft)) drafts.set(screen, draft);
       }
       return drafts;
     });

@@ -84,7 +84,7 @@ export interface KeptDraft extends ScreenDraft, DraftPlace {
 export const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
 
 /** The draft of a screen that has no texts and files for others, only what it keeps in its own format. */
-export const describeScreen = (place: DraftPlace, parts?: unknown): KeptDraft => ({
+export const describeScreen = (place: DraftPlace, parts: unknown): KeptDraft => ({
   ...place,
   values: {},
   labels: {},

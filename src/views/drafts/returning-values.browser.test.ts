@@ -1,20 +1,16 @@
 import { pick } from 'lodash-es';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { MapsApps } from '../../app/device/maps-apps';
 import { RelateField } from '../../fields/relate/relate-field';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
-import { enterArea } from '../../ui/areas/area-loader';
 import { TarvoView } from '../../ui/tarvo-view';
 import appointments from '../appointments';
-import calendar from '../calendar';
 import { type } from '../edit/test-form';
 import { create, openForm, read, sendAsColleague, showConfirm, waitForForm } from '../edit/test-server-form';
-import filterEditors from '../filter-editors';
 import opportunityForm from '../opportunity-form';
 import posts from '../posts';
 import purchasedItemForm from '../purchased-item-form';
@@ -52,7 +48,6 @@ beforeEach(async () => {
     purchasedItemForm,
     quotes,
     posts,
-    filterEditors,
   );
 });
 
@@ -298,187 +293,18 @@ test('a comment that was being written returns above its record', async () => {
   await expect.poll(readDevice).toBe('[[]]');
 });
 
-test('the conditions of a filter return in its editor, and an untouched editor does not', async () => {
-  app.controller.navigate('Accounts');
-  await page.getByRole('button', { name: /^Filter:/ }).click();
-  await tap('Build Filter');
-  await expect.element(page.getByLabelText('Field')).toBeVisible();
-  await pause();
-  expect(await readDevice()).toBe('[[]]');
-  await page.getByLabelText('Field').selectOptions('City');
-  await page.getByLabelText('Operator').selectOptions('is');
-  await page.getByLabelText('Value').fill('Porto');
-  for (const _time of ['first', 'second']) {
-    await pause();
-    await restart();
-    await expect.element(page.getByLabelText('Value')).toHaveValue('Porto');
-  }
-  await page.getByLabelText('Field').selectOptions('Assigned to');
-  await page.getByLabelText('Operator').selectOptions('is any of');
-  await tap('Add: Value');
-  await page.getByRole('button', { name: /Sally/ }).click();
-  await pause();
-  await restart();
-  await expect.element(page.getByText('Sally Brandt')).toBeVisible();
-  await tap('Cancel');
-  await expect.poll(readDevice).toBe('[[]]');
-});
-
-test('the conditions of a filter return from below another filter, for the records to choose from', async () => {
-  const value = page.getByLabelText('Value');
-  const build = async (...fields: string[]) => {
-    await page.getByRole('button', { name: /^Filter:/ }).click();
-    await tap('Build Filter');
-    await expect.element(page.getByLabelText('Field')).toBeVisible();
-    for (const [index, field] of fields.entries()) {
-      if (index) await tap('Add a condition');
-      await page.getByLabelText('Field').nth(index).selectOptions(field);
-    }
-  };
-  app.controller.navigate('Contacts');
-  await build('First name', 'Account');
-  await page.getByLabelText('Operator').first().selectOptions('is');
-  await value.fill('Inês');
-  await page.getByLabelText('Operator').last().selectOptions('is any of');
-  await tap('Add: Value');
-  await build('City');
-  await page.getByLabelText('Operator').selectOptions('is');
-  await value.fill('Porto');
-  await pause();
-  await restart();
-  await expect.element(value.first()).toHaveValue('Inês');
-  await tap('Cancel');
-  await expect.poll(readDevice).toBe('[[]]');
-});
-
-test('a filter for the records to choose from does not return for the list beside them', async () => {
-  Object.assign(app, { isTablet: true });
-  app.controller.navigate('Contacts');
-  app.controller.navigate('Contacts/contact-1/edit');
-  await tap('Reports to');
-  await page
-    .getByRole('button', { name: /^Filter:/ })
-    .last()
-    .click();
-  await tap('Build Filter');
-  await page.getByLabelText('Field').selectOptions('First name');
-  await page.getByLabelText('Operator').selectOptions('is');
-  await page.getByLabelText('Value').fill('Porto');
-  await pause();
-  await restart();
-  await expect.poll(() => pause().then(readDevice)).toBe('[[]]');
-});
-
-const emailApp = page.getByLabelText('Email App');
-const weekStart = page.getByLabelText('Week start day');
-const mentions = page.getByRole('switch').last();
-
-function offerMentions(): void {
-  vi.spyOn(app.pushNotifications, 'isSupported').mockReturnValue(true);
-  app.user.set({ preferences: { mobile_notification_on_mention: false } });
-}
-
-test.each<[what: string, address: string, button: string, enter: () => unknown, expectEntry: () => unknown]>([
-  [
-    'a comment',
-    'Contacts/contact-1',
-    'Done',
-    async () => {
-      await tap('Add a Comment');
-      await page.getByRole('textbox').fill('Albatross');
-    },
-    () => expect.element(page.getByRole('textbox')).toHaveValue('Albatross'),
-  ],
-  [
-    'a setting',
-    'NotificationSettings',
-    'Save',
-    () => {
-      vi.spyOn(app.pushNotifications, 'saveKorvelSettings').mockRejectedValue(new Error('refused'));
-      return mentions.click();
-    },
-    () => expect.element(mentions).toBeChecked(),
-  ],
-])('%s returns that was being saved when the session expired', async (...row) => {
-  const [_what, address, button, enter, expectEntry] = row;
-  offerMentions();
-  app.controller.navigate(address);
-  await enter();
+test('a comment returns that was being saved when the session expired', async () => {
+  const input = page.getByRole('textbox');
+  app.controller.navigate('Contacts/contact-1');
+  await tap('Add a Comment');
+  await input.fill('Albatross');
   network.failWrite('refused');
   page
-    .getByRole('button', { name: button })
+    .getByRole('button', { name: 'Done' })
     .element()
     .dispatchEvent(new MouseEvent('click', { bubbles: true }));
   app.controller.clean({ disposeAll: true });
   await expect.poll(readDevice).not.toBe('[[]]');
-  await restart('max', async () => {
-    offerMentions();
-    await app.drafts?.comeBack();
-  });
-  await expectEntry();
-});
-
-test('settings return that were being saved when the phone closed the app', async () => {
-  const startApp = async () => {
-    offerMentions();
-    await app.drafts?.comeBack();
-  };
-  await startApp();
-  vi.spyOn(app.pushNotifications, 'saveKorvelSettings').mockReturnValue(new Promise(() => {}));
-  app.controller.navigate('NotificationSettings');
-  await mentions.click();
-  await tap('Save');
-  await pause();
-  await restart('max', startApp);
-  await expect.element(mentions).toBeChecked();
-});
-
-test.each<[which: string, address: string, change: () => unknown, expectChange: () => unknown]>([
-  [
-    'of the app',
-    'Settings',
-    () => emailApp.selectOptions('This app'),
-    () => expect.element(emailApp).toHaveDisplayValue('This app'),
-  ],
-  [
-    'of the calendar',
-    'Calendar',
-    async () => {
-      await page.getByRole('button', { name: 'Calendar Settings' }).click();
-      await weekStart.selectOptions('Tuesday');
-    },
-    () => expect.element(weekStart).toHaveDisplayValue('Tuesday'),
-  ],
-  [
-    'for notifications',
-    'NotificationSettings',
-    () => mentions.click(),
-    () => expect.element(mentions).toBeChecked(),
-  ],
-])('changed settings %s return until the user discards them', async (...row) => {
-  const [_which, address, change, expectChange] = row;
-  const prepare = () => {
-    enterArea(calendar);
-    app.augment('mapsApps', new MapsApps(), true);
-    vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
-    offerMentions();
-  };
-  prepare();
-  app.controller.navigate(address);
-  await change();
-  for (const _time of ['first', 'second']) {
-    await pause();
-    await restart('max', async () => {
-      prepare();
-      await app.drafts?.comeBack();
-    });
-    await expectChange();
-  }
-  // The session expires, and the same user signs in again.
-  app.controller.clean({ disposeAll: true });
-  app.navigation.history.restore();
-  app.router.refresh();
-  await expectChange();
-  await tap('Cancel');
-  await expect.poll(readDevice).toBe('[[]]');
+  await restart();
+  await expect.element(input).toHaveValue('Albatross');
 });

@@ -24,7 +24,7 @@ import { openStored } from '../forms/openings';
 import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
-import { create, openForm, showConfirm, startWithServer, waitForForm } from './test-server-form';
+import { create, openForm, read, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
 const start = () =>
   startWithServer('formsOnTop', emails, quotes, appointments, opportunityForm, filterEditors);
@@ -131,7 +131,7 @@ test.each([
   },
 );
 
-test('a record that was being created for a condition of a filter is entered only there', async () => {
+test('a record that was being created for a condition of a filter returns without the filter', async () => {
   await start();
   const getConditions = () => {
     const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
@@ -148,9 +148,10 @@ test('a record that was being created for a condition of a filter is entered onl
   record.set('name', 'Moreau Freight');
   interrupt();
   await expect.poll(isFormOpen).toBe(true);
-  await (await waitForForm()).form.save();
-  const getParents = () => getConditions().map(({ model }) => model.get('parent_name'));
-  await expect.poll(getParents).toEqual([undefined, 'Moreau Freight']);
+  const { form: next, record: same } = await waitForForm();
+  expect(await next.save()).toEqual({ result: 'saved' });
+  await expect.poll(isFormOpen).toBe(false);
+  expect(await read(`Accounts/${same.id}`)).toMatchObject({ name: 'Moreau Freight' });
 });
 
 test.each<[what: string, address: string, right: string, text: string, open: (record: TarvoBean) => unknown]>(

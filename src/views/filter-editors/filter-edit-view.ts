@@ -25,7 +25,7 @@ import { readClauses } from '../filters/saved-filter';
 import { areValid, FilterItemView } from './filter-item-view';
 import { getFieldOperators, getFilterableFields } from './filterable-fields';
 import { loadRelatedNames } from './related-names';
-import { createEdited, FIELD_PERMANENT, permanentField, SaveOrApply, serverField } from './save-or-apply';
+import { describeEdited, FIELD_PERMANENT, permanentField, SaveOrApply, serverField } from './save-or-apply';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -73,13 +73,13 @@ export class FilterEditView extends StaticView {
     this.filterableFields = this.getFilterableFields(module);
     this.isCreate = !filter.id;
     this.rows = app.data.createBeanCollection('Filters');
-    options.model = createEdited(options.data);
+    options.model = app.data.createBean('Filters', describeEdited(filter, module));
     options.meta = app.metadata.getView('Filters', 'edit');
     super.initialize({ ...options, module: 'Filters' });
     this.name = this.action = 'edit';
-    this.#saveOrApply = new SaveOrApply(this, this.model, options.data);
-    this.#openRows(this.model.attributes);
-    if (this.isCreate && !this.rows.length) this.rows.add({ [filterRowFields.name]: EMPTY_KEY });
+    this.#saveOrApply = new SaveOrApply(this, this.model, module);
+    this.#openRows(filter);
+    if (this.isCreate) this.rows.add({ [filterRowFields.name]: EMPTY_KEY });
     this.listenTo(this.model, 'change', this.#onChange);
     this.listenTo(this.rows, `change:${filterRowFields.name}`, this.#nameAfterDistance);
     this.on('view:after:render', this.renderFilters);
@@ -182,7 +182,7 @@ export class FilterEditView extends StaticView {
   }
 
   onBeforeLeave(question: LeaveQuestion): void {
-    this.#saveOrApply.guard.answer(question);
+    this.#saveOrApply.leaveGuard.answer(question);
   }
 
   describeFilter(): FilterToSave {

@@ -9,8 +9,6 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { type FilterEditorName, openFilterEditor } from '../filters/filter-screens';
 import { getStoredFilters } from '../filters/filter-store';
 import type { SavedFilter } from '../filters/saved-filter';
-import maps from '../maps';
-import { MapsFilteredListView } from '../maps/maps-filtered-list-view';
 import filterEditors from '.';
 import { loadRelatedNames } from './related-names';
 import { RuntimeFiltersView } from './runtime-filters-view';
@@ -58,13 +56,7 @@ test('saves a condition from the web client unchanged, even if the editor can on
   });
 });
 
-async function sync(): Promise<void> {
-  app.controller.clean({ disposeAll: true });
-  app.router.refresh();
-  await expect.poll(() => app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(true);
-}
-
-test('editors return with what the user has entered after a sync, and save it as a new filter', async () => {
+test('saves what the user has entered as a new filter', async () => {
   app.controller.navigate('Accounts');
   await open('filter-edit');
   await page.getByLabelText('Save filter').click();
@@ -78,25 +70,14 @@ test('editors return with what the user has entered after a sync, and save it as
   await press('Add: Value');
   await network.answer('Users', { records: [{ id: 'u1', full_name: 'Sally Bronsen' }], next_offset: -1 });
   await page.getByRole('button', { name: /Sally/ }).click();
-  await sync();
-  await expect.element(page.getByLabelText('Value').first()).toHaveValue('Acme');
+  await press('Done');
   await press('Save');
   const [saved] = getStoredFilters('Accounts');
   const filter_definition = [{ name: { $equals: 'Acme' } }, { assigned_user_id: { $in: ['u1'] } }];
   expect(saved).toMatchObject({ name: 'Bakers', filter_definition });
-
-  enterArea(maps);
-  app.controller.navigate('Accounts/a1/related-maps');
-  const getScreen = () => app.controller.layoutManager.getRecordLayout()?.getMainView();
-  await expect.poll(getScreen).toBeInstanceOf(MapsFilteredListView);
-  await open('maps-filter-edit-view');
-  await choose('Measure in', 'Kilometers');
-  await choose('Within', '25 Kilometers');
-  await sync();
-  await expect.element(page.getByLabelText('Within')).toHaveValue('25');
 });
 
-test('a filter is stored once, even if the answer was lost and the editor has returned since', async () => {
+test('a filter is stored once, even if the answer was lost', async () => {
   app.controller.navigate('Accounts');
   await open('filter-edit');
   await page.getByLabelText('Save filter').click();
@@ -106,7 +87,6 @@ test('a filter is stored once, even if the answer was lost and the editor has re
   await lost.fail('error');
   await expect.element(page.getByRole('button', { name: 'Save', exact: true })).toBeEnabled();
   network.sent.length = 0;
-  await sync();
   await press('Save');
   const readId = ({ body }: { body?: unknown }) => JSON.parse(String(body)).id;
   expect(readId(await network.next('Filters'))).toBe(readId(lost));

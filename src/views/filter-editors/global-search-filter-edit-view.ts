@@ -10,7 +10,7 @@ import { StaticView } from '../../ui/static-view';
 import type { FilterToSave } from '../filters/filters-manager';
 import { getSearchEnabledModules } from '../list/search-modules';
 import type { FilterEditOptions } from './filter-edit-view';
-import { createEdited, permanentField, SaveOrApply } from './save-or-apply';
+import { describeEdited, permanentField, SaveOrApply } from './save-or-apply';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -49,10 +49,13 @@ export class GlobalSearchFilterEditView extends StaticView {
 
   override initialize(options: FilterEditOptions): void {
     const { filter, module } = options.data;
-    options.model = createEdited(options.data, this.readParams(filter.params ?? {}, module));
+    options.model = app.data.createBean('Filters', {
+      ...describeEdited(filter, module),
+      ...this.readParams(filter.params ?? {}, module),
+    });
     super.initialize({ ...options, module: 'Filters' });
     this.name = this.action = 'edit';
-    this.#saveOrApply = new SaveOrApply(this, this.model, options.data);
+    this.#saveOrApply = new SaveOrApply(this, this.model, module);
     const changes = this.namingFields.map((name) => `change:${name}`).join(' ');
     this.listenTo(this.model, changes, this.#update);
   }
@@ -123,7 +126,7 @@ export class GlobalSearchFilterEditView extends StaticView {
   }
 
   onBeforeLeave(question: LeaveQuestion): void {
-    this.#saveOrApply.guard.answer(question);
+    this.#saveOrApply.leaveGuard.answer(question);
   }
 
   describeFilter(): FilterToSave {

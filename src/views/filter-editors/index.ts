@@ -6,8 +6,6 @@ import { MapsFilterEditView } from './maps-filter-edit-view';
 import { RuntimeFiltersEditView, RuntimeFiltersItemView, RuntimeFiltersView } from './runtime-filters-view';
 import './filter-editors.css';
 
-export { continueFilter } from './continue-filter';
-
 /** The screens for creating and editing filters. */
 const filterEditors: Area = {
   views: [

@@ -1,6 +1,5 @@
-import { isEmpty, isEqual, omitBy } from 'lodash-es';
+import { isEmpty, omitBy } from 'lodash-es';
 import { closeKeyboard } from '../../app/device/close-keyboard';
-import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinition, FilterOperators } from '../../framework/metadata/metadata-types';
@@ -11,7 +10,6 @@ import { ContainerView } from '../../ui/container/container-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
-import { SettingsGuard } from '../drafts/settings-guard';
 import {
   EMPTY_KEY,
   isBetweenOperator,
@@ -46,10 +44,7 @@ export interface RuntimeCondition {
 export type ConditionChange = Pick<RuntimeCondition, 'operator' | 'value'>;
 
 export interface RuntimeFiltersData {
-  dashletId: string;
   conditions: RuntimeCondition[];
-  /** What the user had changed when the app closed the screen. */
-  entered?: ConditionChange[];
   /** Operators that replace the default ones. */
   operators?: FilterOperators;
   users?: Record<string, string>;
@@ -95,16 +90,6 @@ export class RuntimeFiltersEditView extends StaticView {
   override className = 'box__edit runtime-filters_edit';
   rows!: BeanCollection;
   #items: RuntimeFiltersItemView[] = [];
-  #before: ConditionChange[] = [];
-  readonly #guard = new SettingsGuard(
-    this,
-    () => Boolean(this.data.entered) || !isEqual(this.#entered, this.#before),
-    () => {
-      const { dashletId, conditions, operators, users } = this.data;
-      return { reportConditions: { dashletId, conditions, operators, users, entered: this.#entered } };
-    },
-    { isAsked: false },
-  );
 
   override events(own?: DomEvents): DomEvents {
     // A record only learns of the text when the user leaves the input.
@@ -114,26 +99,13 @@ export class RuntimeFiltersEditView extends StaticView {
 
   override initialize(options: RuntimeFiltersOptions): void {
     super.initialize(options);
-    const { conditions, entered } = options.data;
-    const rows = conditions.map((condition, index) => toRow({ ...condition, ...entered?.[index] }));
-    this.rows = app.data.createBeanCollection('Filters', rows);
+    this.rows = app.data.createBeanCollection('Filters', options.data.conditions.map(toRow));
     this.listenTo(this.rows, 'change', () => this.#enableApply(true));
     this.on('view:after:render', this.#renderItems);
-    this.once('view:after:render', () => {
-      this.#before = this.#entered;
-    });
   }
 
   get data(): RuntimeFiltersData {
     return this.options.data;
-  }
-
-  get #entered(): ConditionChange[] {
-    return this.rows.map(readRow);
-  }
-
-  onBeforeLeave(question: LeaveQuestion): void {
-    this.#guard.answer(question);
   }
 
   #renderItems(): void {
@@ -183,7 +155,6 @@ export class RuntimeFiltersEditView extends StaticView {
     this.#enableApply(false);
     const isApplied = await this.data.onApply(this.rows.map(readRow));
     if (this.disposed) return;
-    this.#guard.isSettled = isApplied;
     if (isApplied) app.controller.goBack();
     else this.#enableApply(true);
   }

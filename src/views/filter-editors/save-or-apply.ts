@@ -1,15 +1,11 @@
-import { isEqual, pick } from 'lodash-es';
+import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
-import { copyAttributes } from '../../framework/records/bean-changes';
-import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { generateUUID } from '../../framework/utils';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { SettingsGuard } from '../drafts/settings-guard';
+import { LeaveGuard } from '../drafts/leave-guard';
 import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { NAME, offerName } from '../edit/offer-name';
-import type { FilterEditorData } from '../filters/filter-screens';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
 
@@ -38,30 +34,16 @@ export interface FilterForm extends TarvoView {
   onModeShown?(isPermanent: boolean): void;
 }
 
-/** Creates the record for a filter's editor. `values` are those of the editor's own fields. */
-export function createEdited(
-  { filter, module, entered = {} }: FilterEditorData,
-  values?: Attributes,
-): TarvoBean {
-  const record = app.data.createBean('Filters', { ...describeEdited(filter, module), ...values });
-  record.set(entered);
-  return record;
-}
-
 /** The attributes of the edited filter. The server only gets those that the user changes. */
-function describeEdited(filter: Partial<SavedFilter>, module: string) {
+export function describeEdited(filter: Partial<SavedFilter>, module: string) {
   const { id, filter_definition, filter_template = filter_definition } = filter;
   return {
     ...pick(filter, ['id', 'name', 'local', 'custom', 'date_modified']),
     module,
     filter_definition,
     filter_template,
-    is_filter_permanent: isSaved(id),
+    is_filter_permanent: Boolean(id) && !isTemporaryFilterId(id),
   };
-}
-
-function isSaved(id?: string): boolean {
-  return Boolean(id) && !isTemporaryFilterId(id);
 }
 
 /**
@@ -74,39 +56,28 @@ export class SaveOrApply {
   readonly #manager: FiltersManager;
   readonly #isServers: boolean;
   /** The editor stays open while the filter is being saved, because the server may reject it. */
-  readonly guard: SettingsGuard;
+  readonly leaveGuard: LeaveGuard;
   #isSaving = false;
-  #before?: Attributes;
 
-  constructor(form: FilterForm, record: TarvoBean, data: FilterEditorData) {
+  constructor(form: FilterForm, record: TarvoBean, module: string) {
     this.#form = form;
     this.#record = record;
-    data.newId ??= generateUUID();
-    this.#manager = new FiltersManager(record, data.module, data.newId);
-    this.guard = new SettingsGuard(
-      form,
-      () => Boolean(data.entered) || !isEqual(this.#describe(), this.#before),
-      () => ({ edited: { entered: this.#describe(), newId: data.newId } }),
-      { isAsked: false },
-    );
-    this.#isServers = isSaved(record.id) && !record.get('local');
-    if (!record.has(FIELD_ON_SERVER)) record.set({ [FIELD_ON_SERVER]: this.#isServers });
+    this.#manager = new FiltersManager(record, module);
+    this.leaveGuard = new LeaveGuard({
+      el: form.el,
+      hasUnsavedChanges: () => false,
+      discardChanges: () => {},
+    });
+    this.#isServers = this.#isPermanent && !record.get('local');
+    record.set({ [FIELD_ON_SERVER]: this.#isServers });
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
     form.on('view:after:render', () => this.show());
     form.on('view:detach', dismissValueAlerts);
-    form.once('view:after:render', () => {
-      this.#before = this.#describe();
-    });
     let isNamed = this.#isPermanent;
     form.$el.on('input', NAME, () => {
       isNamed = true;
     });
     offerName(form, () => !isNamed);
-  }
-
-  #describe(): Attributes {
-    const conditions = pick(this.#form.describeFilter(), 'filter_template');
-    return { ...copyAttributes(this.#record.attributes), ...conditions };
   }
 
   get #isPermanent(): boolean {
@@ -135,16 +106,15 @@ export class SaveOrApply {
   async finish(): Promise<void> {
     if (this.#isSaving) return;
     this.#isSaving = true;
-    this.guard.setBusy(true);
+    this.leaveGuard.setBusy(true);
     app.syncAlertManager.showOverlay();
     const filter = this.#form.describeFilter();
     const { filterId, error } = (await this.#isValid()) ? await this.#save(filter) : {};
     app.syncAlertManager.hideOverlay();
-    this.guard.setBusy(false);
+    this.leaveGuard.setBusy(false);
     this.#isSaving = false;
     if (typeof error === 'function') error();
     if (!filterId || this.#form.disposed) return;
-    this.guard.isSettled = true;
     app.controller.goBack();
     app.trigger('app:filters:changed', this.#isUseful(filter) ? filterId : undefined);
   }

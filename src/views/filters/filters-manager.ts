@@ -36,15 +36,15 @@ export interface SaveRequest {
 export class FiltersManager {
   readonly #model: TarvoBean | undefined;
   readonly #module: string;
-  readonly #newId: string;
+  /** The id for a new filter. It stays the same if saving is repeated. */
+  readonly #newId = generateUUID();
   /** Each request shows its own progress. */
   readonly #progress = new SaveProgress({ syncAlert() {} });
 
-  /** The model is the edited filter. `newId` is the id for a new one, which stays the same if saving is repeated. */
-  constructor(model: TarvoBean | undefined, module: string, newId = generateUUID()) {
+  /** The model is the edited filter. */
+  constructor(model: TarvoBean | undefined, module: string) {
     this.#model = model;
     this.#module = module;
-    this.#newId = newId;
   }
 
   /** Stores the filter on the device. */

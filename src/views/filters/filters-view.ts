@@ -12,12 +12,7 @@ import { StaticView } from '../../ui/static-view';
 import type { ListState } from '../list/list-state';
 import { BarMenuView, type Choice } from './bar-menu-view';
 import { chooseFilter } from './choose-filter';
-import {
-  type EditedFilter,
-  type FilterEditorName,
-  openFilterEditor,
-  openListSettings,
-} from './filter-screens';
+import { type FilterEditorName, openFilterEditor, openListSettings } from './filter-screens';
 import { dropStoredFilter, getStoredFilters } from './filter-store';
 import type { FilterSettings, FiltersOptions } from './filters-options';
 import { type LeftListState, readListState, rememberListState } from './left-list-state';
@@ -78,7 +73,7 @@ export class FiltersView extends StaticView {
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'click .filter__item-main .chip': this.openFiltersMenu,
-      'click .btn-filters__edit': () => this.openEditor(this.getActiveFilter()),
+      'click .btn-filters__edit': () => this.#openEditor(this.getActiveFilter()),
       'click .filter__item-by button': this.openSortMenu,
       'click .filter__item-sort button': this.onDirectionClick,
       'click .filter__item-settings button': () =>
@@ -305,7 +300,7 @@ export class FiltersView extends StaticView {
       getAnchor: () => this.el.querySelector('.filter__item-main > button'),
       getChoices: () => this.filters.map((filter) => this.#toChoice(filter)),
       onSelect: (id) => this.#choose(this.getFilter(id)),
-      onCreate: this.isCustomFiltersSupported ? () => this.openEditor() : undefined,
+      onCreate: this.isCustomFiltersSupported ? () => this.#openEditor() : undefined,
       onReload: () => {
         app.alert.dismissAll('error');
         this.#updateMenu();
@@ -328,7 +323,7 @@ export class FiltersView extends StaticView {
     const isOutdated =
       this.#outdated.has(filter.id) && isEqual(this.#outdated.get(filter.id), filter.filter_definition);
     if (isOutdated && this.#canEdit(filter)) {
-      this.openEditor(filter);
+      this.#openEditor(filter);
       return;
     }
     const isNew = filter.id !== this.getActiveFilter()?.id;
@@ -401,17 +396,10 @@ export class FiltersView extends StaticView {
     return this.isSearchBar ? 'global-search-filter-edit-view' : 'filter-edit';
   }
 
-  /** `entered` is from before the phone has closed the app. */
-  openEditor(filter?: Partial<SavedFilter>, entered?: EditedFilter): Promise<void> {
+  #openEditor(filter?: SavedFilter): void {
     const getDefaultFilterName = (base?: string) => this._getDefaultFilterName(base);
-    const data = {
-      filter: filter ?? getDefaultFilterName(),
-      module: this.module,
-      listName: this.listName,
-      getDefaultFilterName,
-      ...entered,
-    };
-    return openFilterEditor(this.editorType, data, this.context);
+    const data = { filter: filter ?? getDefaultFilterName(), module: this.module, getDefaultFilterName };
+    openFilterEditor(this.editorType, data, this.context);
   }
 
   _getDefaultFilterName(base = app.lang.get('LBL_FILTER_MY_FILTER')): { name: string } {

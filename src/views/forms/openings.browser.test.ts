@@ -1,19 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import appointments from '../appointments';
-import { CalendarSettingsView } from '../calendar/settings/calendar-settings-view';
 import type { Opening } from '../drafts/drafts';
 import { EditView } from '../edit/edit-view';
 import { startWithServer } from '../edit/test-server-form';
-import filterEditors from '../filter-editors';
-import { FilterEditView } from '../filter-editors/filter-edit-view';
 import leadConversion from '../lead-conversion';
 import { LeadConversionView } from '../lead-conversion/lead-conversion-view';
-import listSettings from '../list-settings';
-import { ListSettingsEditView } from '../list-settings/list-settings-edit-view';
-import maps from '../maps';
-import { GeocodingView } from '../maps/geocoding-view';
 import posts from '../posts';
 import { TaggableView } from '../posts/taggable-view';
 import { openStored } from './openings';
@@ -65,51 +58,11 @@ test.each<[what: string, address: string, stored: Opening, view: new (options: n
       TaggableView,
       { id: 'contact-1' },
     ],
-    [
-      'a filter',
-      'Accounts',
-      { module: 'Accounts', filter: { name: 'Porto' } },
-      FilterEditView,
-      { name: 'Porto' },
-    ],
-    [
-      'the settings of a list',
-      'Accounts',
-      {
-        module: 'Accounts',
-        listSettings: { view: 'list', arranged: { panels: [], fields: [], isSavedByUser: true } },
-      },
-      ListSettingsEditView,
-      {},
-    ],
-    [
-      'the settings of the calendar',
-      'Calendar',
-      { module: 'Calendar', calendarSettings: { chosen: { values: { weekStart: '3' } } } },
-      CalendarSettingsView,
-      { weekStart: '3' },
-    ],
-    [
-      'a record on the map',
-      'Accounts/account-1',
-      {
-        module: 'Accounts',
-        pin: {
-          record: { $record: 'Accounts', values: { id: 'account-1' } },
-          position: { latitude: 41, longitude: -8 },
-        },
-      },
-      GeocodingView,
-      {},
-    ],
   ],
 )(
   '%s returns from what earlier versions of the app have stored',
   async (_what, address, stored, view, data) => {
-    await startWithServer('openings', appointments, listSettings, filterEditors, leadConversion, posts, maps);
-    // As soon as its screen is there, it can be continued.
-    await app.areas.load('calendar');
-    vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
+    await startWithServer('openings', appointments, leadConversion, posts);
     app.controller.navigate(address);
     await openStored({ ...stored, place: 1 });
     const getScreen = () => app.controller.layoutManager.getLayouts().at(-1)?.getMainView();

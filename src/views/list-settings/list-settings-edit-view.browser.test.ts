@@ -64,17 +64,6 @@ test('only loses a changed arrangement when the user says so', async () => {
   expect(showConfirm).toHaveBeenCalledTimes(2);
 });
 
-test('returns with the changed arrangement after a sync', async () => {
-  app.controller.navigate('Accounts');
-  await openListSettings('Accounts');
-  for (const name of ['Name', 'City', 'Industry', 'Type']) drag(name, '.area--remove-field');
-  drag('Phone', '.area--new-item');
-  app.controller.clean({ disposeAll: true });
-  app.router.refresh();
-  await press('Save');
-  expect(getLayout()).toMatchObject({ fields: [{ name: 'phone_office' }], isSavedByUser: true });
-});
-
 test('finds fields by name', async () => {
   const getShown = () =>
     [...document.querySelectorAll<HTMLElement>('.box-available__list > [data-name]')]

@@ -3,11 +3,10 @@ import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
-import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { Drag } from '../../ui/touch/drag';
 import type { GestureStart } from '../../ui/touch/gestures';
 import { SettingsGuard } from '../drafts/settings-guard';
-import type { ListSettingsData } from '../filters/filter-screens';
 import { type ListLayout, PANELS_KEYS, type PanelKey } from '../list/list-layout';
 import {
   type Arrangement,
@@ -30,7 +29,6 @@ declare module '../../ui/component-registry' {
 export interface ListSettingsOptions extends TarvoViewOptions {
   /** The list view whose items are being arranged. */
   listViewMetaRef?: string;
-  data?: ScreenData & ListSettingsData;
 }
 
 /** A row for the template. */
@@ -62,16 +60,10 @@ export class ListSettingsEditView extends StaticView {
   #arrangement!: Arrangement;
   /** How the fields are arranged in the lists. */
   #stored!: Arrangement;
-  readonly #guard = new SettingsGuard(
-    this,
-    () => {
-      const [present, stored] = [this.#arrangement, this.#stored].map((each) => toLayout(each, true));
-      return !isEqual(present, stored);
-    },
-    () => ({ listSettings: { view: this.listViewMetaRef, arranged: this.#arranged } }),
-  );
-  /** The user's own arrangement, once they have changed something. */
-  #arranged?: ListLayout;
+  readonly #guard = new SettingsGuard(this, () => {
+    const [present, stored] = [this.#arrangement, this.#stored].map((each) => toLayout(each, true));
+    return !isEqual(present, stored);
+  });
   #drag?: Drag;
   #filterTimer = 0;
 
@@ -93,12 +85,8 @@ export class ListSettingsEditView extends StaticView {
     super.initialize(options);
     const { listViewMetaRef = this.context.get('listViewMetaRef') } = options;
     this.listViewMetaRef = String(listViewMetaRef ?? 'list');
-    const { arranged } = options.data ?? {};
-    this.#arranged = arranged;
-    const stored = app.listLayouts.getListConfig(this.module ?? '', this.listViewMetaRef);
-    this.isStudioConfig = arranged?.isSavedByUser === false;
-    this.#stored = this.#arrange(stored);
-    this.#arrangement = this.#arrange(this.isStudioConfig ? undefined : (arranged ?? stored));
+    this.#stored = this.#arrange(app.listLayouts.getListConfig(this.module ?? '', this.listViewMetaRef));
+    this.#arrangement = this.#stored;
   }
 
   /** Arranges the fields like this layout, or like the default one from the server's list view. */
@@ -199,7 +187,6 @@ export class ListSettingsEditView extends StaticView {
   #show(arrangement: Arrangement, isStudioConfig = false): void {
     this.#arrangement = arrangement;
     this.isStudioConfig = isStudioConfig;
-    this.#arranged = toLayout(arrangement, !isStudioConfig);
     this.render();
   }
 

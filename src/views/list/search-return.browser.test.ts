@@ -31,15 +31,13 @@ test.each<[address: string, buttons: (string | RegExp)[]]>([
     await expect.element(box).toHaveValue('Amber Coast Press');
     await expect.poll(areFound).toBe(true);
 
-    const cancel = page.getByRole('button', { name: 'Cancel' });
     for (const name of buttons) await page.getByRole('button', { name }).click();
     await expect.poll(areFound).toBe(false);
     sync();
-    await cancel.click();
     await expect.element(box).toHaveValue('Amber Coast Press');
     await expect.poll(areFound).toBe(true);
 
-    await cancel.click();
+    await page.getByRole('button', { name: 'Cancel' }).click();
     await expect.poll(areFound).toBe(false);
     sync();
     await expect.element(page.getByRole('button', { name: 'Search' })).toBeVisible();

@@ -5,11 +5,9 @@ import { Context } from '../../framework/records/context';
 import type { Coordinates } from '../../plugins/address-request';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
-import { getPlaceOnTop, openOnTop } from '../drafts/draft-place';
-import maps, { continuePin } from '.';
+import maps from '.';
 import { GeocodingView } from './geocoding-view';
 import type { MapProvider, Place } from './map-provider';
-import { describePlacedPin } from './pins';
 
 /** A map without a picture. Remembers its pins, and what a tap does. */
 class PlainMap {
@@ -40,7 +38,7 @@ const [porto, lisbon] = [
   { latitude: 38.7, longitude: -9.1, address: 'Lisbon' },
 ];
 
-test('a late answer to a search does not move a pin that the user has placed, and it returns there after a sync', async () => {
+test('a late answer to a search does not move a pin that the user has placed', async () => {
   startScreens();
   enterArea(maps);
   const map = new PlainMap();
@@ -54,33 +52,12 @@ test('a late answer to a search does not move a pin that the user has placed, an
   const provider = createProvider(map, { canFindPlaces: true, findPlaces });
   const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
   const pins = [{ record, addresses: [{ Office: { city: 'Lisbon' } }] }];
-  const open = (data = {}) => {
-    const request = { view: GeocodingView, context, data: { pins, provider, ...data } };
-    return openOnTop({ module: 'Accounts' }, request)[0];
-  };
-  const view = open();
+  app.controller.loadScreen({ view: GeocodingView, context, data: { pins, provider }, isDynamic: true });
   await expect.poll(() => findPlaces.mock.calls.length).toBe(1);
   map.tap(porto);
   answer([lisbon]);
   await new Promise((resolve) => setTimeout(resolve));
   expect(map.pins).toEqual([porto]);
-  app.controller.disposeDynamic();
-  map.pins = [];
-  open(view instanceof GeocodingView ? getPlaceOnTop(view)?.opening.pin : undefined);
-  expect(map.pins).toEqual([porto]);
-});
-
-test('a pin returns without asking the server, and replaces the former place of its record', async () => {
-  const network = startScreens();
-  enterArea(maps);
-  vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(true);
-  const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
-  const geocode = app.data.createBean('Geocode', { id: 'g1', ...lisbon });
-  const placed = describePlacedPin({ record, geocode, addresses: [] }, porto);
-  await continuePin(JSON.parse(JSON.stringify(placed)));
-  expect(network.sent).toEqual([]);
-  await page.getByRole('button', { name: 'Save' }).click();
-  expect(JSON.parse(String((await network.next('Geocode/g1')).body))).toMatchObject({ latitude: 41.1 });
 });
 
 test.each([
@@ -150,9 +127,10 @@ test.each([
       getAddressFromLocation: async () => lisbon,
     };
     const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
-    const data = { pins: [{ record, addresses: [] }], provider: createProvider(map, search), position };
+    const data = { pins: [{ record, addresses: [] }], provider: createProvider(map, search) };
     const headerConfig = { enabled: true, save: true };
     app.controller.loadScreen({ view: GeocodingView, context, data, headerConfig, isDynamic: true });
+    if (position) map.tap(position);
     await page.getByLabelText('Search for an address').fill('Lisbon');
     const save = page.getByRole('button', { name: 'Save' });
     await save.click();

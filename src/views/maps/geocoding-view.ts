@@ -1,7 +1,6 @@
-import { type DebouncedFunc, debounce, isEqual } from 'lodash-es';
+import { type DebouncedFunc, debounce } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
-import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -15,12 +14,11 @@ import { coverWhile } from '../../ui/areas/load-patiently';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { saveQuietly } from '../actions/save-quietly';
-import { SettingsGuard } from '../drafts/settings-guard';
 import { getAddressAsString, getRecordTitle, locateAddress, locatePin } from './locate-pin';
 import type { MapCanvas, Place } from './map-provider';
 import { openOutside } from './map-view';
 import type { MapData } from './open-map';
-import { describePlacedPin, type Pin } from './pins';
+import type { Pin } from './pins';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -46,14 +44,6 @@ export class GeocodingView extends StaticView {
   /** The user has typed another address since the pin was placed. */
   #isTyped = false;
   #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
-  /** Where the app has placed the pin. */
-  #found?: Coordinates;
-  readonly #guard = new SettingsGuard(
-    this,
-    () => !isEqual(this.#map?.pinPosition, this.#found),
-    () => ({ pin: describePlacedPin(this.#pin, this.#map?.pinPosition) }),
-    { isAsked: false },
-  );
   /** Stores the position. It is kept between attempts to save. */
   #geocode!: TarvoBean;
 
@@ -91,18 +81,12 @@ export class GeocodingView extends StaticView {
     super.onAfterShow();
     const area = this.$('.map__area').get(0);
     if (this.#map || !area) return;
-    const { provider, position: former } = this.options.data;
+    const { provider } = this.options.data;
     this.#map = provider.createMap(area, (position) => {
       this.#isTyped = false;
       this.#place(position, false);
     });
-    if (former) this.#place(former);
-    else if (this.#pin) this.#placeWhenFound(this.#findPin(this.#pin));
-  }
-
-  async #findPin(pin: Pin): Promise<Coordinates | undefined> {
-    this.#found = await locatePin(pin, this.options.data.provider);
-    return this.#found;
+    if (this.#pin) this.#placeWhenFound(locatePin(this.#pin, provider));
   }
 
   // The pin
@@ -189,11 +173,7 @@ export class GeocodingView extends StaticView {
     if (place) this.#place(place);
   }
 
-  // Leaving and saving
-
-  onBeforeLeave(question: LeaveQuestion): void {
-    this.#guard.answer(question);
-  }
+  // Saving
 
   onHeaderSaveClick(): boolean {
     this.#confirmAndSave().catch((error) => {
@@ -228,10 +208,7 @@ export class GeocodingView extends StaticView {
     if (this.disposed) return;
     // Somebody else has given the record another place since the user agreed to change the former one.
     if (!isSaved) await this.#confirmAndSave();
-    else {
-      this.#guard.isSettled = true;
-      app.controller.goUp();
-    }
+    else app.controller.goUp();
   }
 
   /** Without a geocoder the position has no address. Returns false if somebody else has changed the place meanwhile. */

@@ -5,7 +5,7 @@ import { MapsFilteredListView } from './maps-filtered-list-view';
 import 'leaflet/dist/leaflet.css';
 import './map.css';
 
-export { continuePin, openMap, openRoute } from './open-map';
+export { openMap, openRoute } from './open-map';
 
 const maps: Area = {
   views: [

@@ -4,16 +4,13 @@ import { logError } from '../../app/logger';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { fromPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { Coordinates } from '../../plugins/address-request';
 import { coverWhile } from '../../ui/areas/load-patiently';
-import { openOnTop } from '../drafts/draft-place';
 import { GeocodingView } from './geocoding-view';
 import { LeafletProvider } from './leaflet-provider';
 import type { MapProvider } from './map-provider';
 import { MapView } from './map-view';
-import { buildPins, describePlacedPin, getPosition, type Pin, type PlacedPin } from './pins';
+import { buildPins, getPosition, type Pin } from './pins';
 
 /** The data with which a map screen opens. */
 export interface MapData {
@@ -23,8 +20,6 @@ export interface MapData {
   addressFieldGroup?: string;
   /** Shows the route between the pins. */
   isRoute?: boolean;
-  /** Where the user had placed the pin when the app closed the screen. */
-  position?: Coordinates;
   [member: string]: unknown;
 }
 
@@ -35,18 +30,13 @@ const provider = new LeafletProvider();
  * Shows records on a map, or the route between two, or lets the user place a single record. Reports errors to the
  * user. Resolves with false if the server could not be asked for their places.
  */
-export async function openMap(
-  source: MapSource,
-  screen: MapScreen,
-  { position, pins: known }: Partial<Pick<MapData, 'position' | 'pins'>> = {},
-): Promise<boolean> {
+export async function openMap(source: MapSource, screen: MapScreen): Promise<boolean> {
   const isOnShow = app.controller.layoutManager.watchShown();
   try {
-    const building = known ?? buildPins(source);
-    const [pins] = await coverWhile(Promise.all([building, provider.initializeEnvironment()]));
+    const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initializeEnvironment()]));
     if (!isOnShow()) return true;
     const addressFieldGroup = 'model' in source ? source.addressFieldGroup : undefined;
-    const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route', position };
+    const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route' };
     const [pin, ...others] = pins;
     if (!pin) throw new Error(app.lang.get('LBL_MAPS_MISSING_GEOCODING_RECORD'));
     if (screen === 'geocoding') loadGeocodingScreen(data);
@@ -73,23 +63,11 @@ async function openUnplaced(pin: Pin, data: MapData): Promise<void> {
 
 function loadMapScreen(data: MapData): void {
   const module = getModule(data.pins);
-  const title = app.lang.getModuleName(module, { plural: true });
-  app.controller.loadScreen({ ...describeScreen('map', data, { title }), isDynamic: true });
+  show('map', data, { title: app.lang.getModuleName(module, { plural: true }) });
 }
 
 function loadGeocodingScreen(data: MapData): void {
-  const pin = describePlacedPin(data.pins[0], data.position);
-  openOnTop(
-    { module: getModule(data.pins), pin },
-    describeScreen('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true }),
-  );
-}
-
-/** Lets the user go on placing a record after the app has closed the screen, also without a connection. */
-export async function continuePin({ position, ...plain }: PlacedPin): Promise<void> {
-  // Only `describePlacedPin` has stored it.
-  const pin = fromPlain(plain) as Pin;
-  await openMap({ model: pin.record }, 'geocoding', { position, pins: pin.addresses && [pin] });
+  show('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true });
 }
 
 /** The module of the records that the user selected, even if other records represent them on the map. */
@@ -97,14 +75,15 @@ function getModule([pin]: Pin[]): string {
   return String(pin?.record.get('parent_module') || pin?.record.module);
 }
 
-function describeScreen(name: 'map' | 'geocoding', data: MapData, header: { title: string; save?: boolean }) {
-  return {
+function show(name: 'map' | 'geocoding', data: MapData, header: { title: string; save?: boolean }): void {
+  app.controller.loadScreen({
     view: app.componentRegistry.getViewClass(name) ?? VIEWS[name],
     context: new Context({ module: getModule(data.pins), skipFetch: true }),
     data,
+    isDynamic: true,
     fullScreen: true,
     headerConfig: { enabled: true, cancel: true, mainMenu: false, ...header },
-  };
+  });
 }
 
 /** Shows the route between two records in the device's preferred app. */

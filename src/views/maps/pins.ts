@@ -6,7 +6,6 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { AddressParts, FieldGroups } from '../../framework/records/record-addresses';
 import { getRecordName } from '../../framework/records/record-names';
-import { toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { Coordinates } from '../../plugins/address-request';
@@ -20,20 +19,6 @@ export interface Pin {
   /** Addresses by label. */
   addresses: Record<string, AddressParts>[];
 }
-
-/** A record that the user is placing on the map, as plain data: its pin, and where they have put that. */
-export interface PlacedPin {
-  record?: unknown;
-  geocode?: unknown;
-  /** Earlier versions of the app have only stored the record. */
-  addresses?: unknown;
-  position?: Coordinates;
-}
-
-export const describePlacedPin = (pin?: Pin, position?: Coordinates): PlacedPin => ({
-  ...membersOf(toPlain(pin)),
-  position,
-});
 
 /** Finds the positions of records. In some modules a record uses the positions of the records that it belongs to. */
 export async function buildPins(source: MapSource): Promise<Pin[]> {

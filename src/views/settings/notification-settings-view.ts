@@ -1,4 +1,4 @@
-import { compact, isEmpty, mapValues, pickBy } from 'lodash-es';
+import { compact, isEmpty, pickBy } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { NotificationSettings } from '../../app/push/push-notifications';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -6,7 +6,6 @@ import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
-import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { SettingsGuard } from '../drafts/settings-guard';
 
@@ -40,11 +39,7 @@ export class NotificationSettingsView extends StaticView {
   override template = 'notification-settings';
   override className = 'notification-settings scroll';
   #choices: Record<string, boolean> = {};
-  readonly #guard = new SettingsGuard(
-    this,
-    () => !isEmpty(this.#changes),
-    () => ({ chosen: this.#changes }),
-  );
+  readonly #guard = new SettingsGuard(this, () => !isEmpty(this.#changes));
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -55,11 +50,6 @@ export class NotificationSettingsView extends StaticView {
     });
   }
 
-  override initialize(options: TarvoViewOptions): void {
-    super.initialize(options);
-    this.#choices = mapValues(this.#guard.findKept(), Boolean);
-  }
-
   get localFields() {
     const supported = app.pushNotifications.getSupportedNotificationsTypes();
     const view = app.metadata.getView('NotificationSettings', 'notificationSettings');
@@ -67,8 +57,7 @@ export class NotificationSettingsView extends StaticView {
     return fields.flatMap((field) => {
       const kind = KINDS.find(({ name }) => name === field.name);
       if (!kind || !supported.includes(kind.preference)) return [];
-      const isOn = this.#choices[kind.preference] ?? app.user.getPreference(kind.preference);
-      return { ...kind, ...field, enabled: Boolean(isOn) };
+      return { ...kind, ...field, enabled: Boolean(app.user.getPreference(kind.preference)) };
     });
   }
 
@@ -87,21 +76,19 @@ export class NotificationSettingsView extends StaticView {
 
   async save(): Promise<void> {
     const changes = this.#changes;
+    this.#guard.isSettled = true;
     if (!isEmpty(changes)) {
       app.syncAlertManager.showSyncAlert('update');
-      const isSaved = await this.#guard
-        .settle(() => app.pushNotifications.saveKorvelSettings(changes))
-        .then(
-          () => true,
-          () => false,
-        );
+      const isSaved = await app.pushNotifications.saveKorvelSettings(changes).then(
+        () => true,
+        () => false,
+      );
       app.syncAlertManager.hideSyncAlert();
       // A request can fail although the server has saved the changes.
       const reason = takeFailureText();
       if (isSaved) this.#tell('success', app.lang.get('LBL_SAVED'));
       else this.#tell('error', app.lang.get('ERR_SYNC_FAILED'), reason);
     }
-    this.#guard.isSettled = true;
     if (!this.disposed) app.controller.goBack();
   }
 

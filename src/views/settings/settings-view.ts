@@ -1,4 +1,4 @@
-import { omit, pick } from 'lodash-es';
+import { pick } from 'lodash-es';
 import { setFontSize } from '../../app/device/font-size';
 import { logError } from '../../app/logger';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -42,11 +42,10 @@ export class SettingsView extends StaticView {
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
   #before: Attributes = {};
-  readonly #guard = new SettingsGuard(
-    this,
-    () => this.#changedSteps.length > 0,
-    () => ({ chosen: this.#chosen }),
-  );
+  readonly #guard = new SettingsGuard(this, () => {
+    const form = { values: this.model.attributes, before: this.#before };
+    return settingSteps.some((step) => isChanged(step, form));
+  });
   #isSaved = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -58,35 +57,11 @@ export class SettingsView extends StaticView {
     options.model = app.data.createBean('Settings', Object.assign({}, ...values));
     this.#before = { ...options.model.attributes };
     super.initialize(options);
-    this.#chooseAgain(this.#guard.findKept());
     this.listenTo(this.model, 'change', this.onSettingChange);
     // The user hasn't chosen it.
     this.listenTo(this.model, 'default:taken', (name: string) => {
       this.#before[name] = this.model.get(name);
     });
-  }
-
-  get #form(): SettingsForm {
-    return { values: this.model.attributes, before: this.#before };
-  }
-
-  get #changedSteps(): typeof settingSteps {
-    return settingSteps.filter((step) => isChanged(step, this.#form));
-  }
-
-  /** What the user has changed. The password that belongs to a fingerprint is never stored here. */
-  get #chosen(): Attributes {
-    const values = this.#changedSteps.map((step) => pickChanged(this.#form, step));
-    return omit(Object.assign({}, ...values), 'touchId');
-  }
-
-  #chooseAgain(chosen: Attributes = {}): void {
-    const names = Object.keys(chosen);
-    // The choices for the start screen depend on each other.
-    const former = names.some(isStartScreenPart) ? Object.keys(this.#before).filter(isStartScreenPart) : [];
-    for (const name of former) this.model.unset(name);
-    this.model.set(chosen);
-    if (names.includes('colorTheme')) showTheme(toTheme(chosen.colorTheme)).catch(logError);
   }
 
   override isEditView(): boolean {
@@ -190,14 +165,15 @@ export class SettingsView extends StaticView {
     setFontSize(String(form.values.fontSize));
     const hasPanel = steps.some(({ isSlow }) => isSlow?.(form));
     if (hasPanel) app.overlayManager.show(PANEL, { template: 'preloader-panel' });
-    const applyAll = async () => {
+    this.#guard.isSettled = true;
+    try {
       for (const step of steps) {
         await step.apply(form);
         this.#before = { ...this.#before, ...pickChanged(form, step) };
       }
-    };
-    try {
-      await this.#guard.settle(applyAll);
+    } catch (error) {
+      this.#guard.isSettled = false;
+      throw error;
     } finally {
       // If the session has ended meanwhile, it is that of the next sign-in.
       if (hasPanel && app.api.session === session) app.overlayManager.hide(PANEL);

@@ -14,7 +14,7 @@ import {
   SwitchContainerView,
 } from '../../../ui/container/switch-container-view';
 import type { ViewDefinition } from '../../../ui/container/view-definition';
-import type { ScreenData, TarvoView } from '../../../ui/tarvo-view';
+import type { TarvoView } from '../../../ui/tarvo-view';
 import { SettingsGuard } from '../../drafts/settings-guard';
 import { toEndpoint } from '../data/to-endpoint';
 import {
@@ -45,22 +45,11 @@ export interface CalendarSettingChanges {
   [name: string]: unknown;
 }
 
-/** The screen data of the settings. */
-export interface CalendarSettingsData {
-  /** The user's choices when the app closed the screen. */
-  chosen?: { values: Attributes; calendars?: UserCalendars };
-}
-
-interface CalendarSettingsOptions extends SwitchContainerOptions {
-  data?: ScreenData & CalendarSettingsData;
-}
-
 /**
  * Settings for the visible calendars and the first day of the week. Nothing is stored until the user saves. Then it
  * fires "calendar:settings:change" with the changes.
  */
 export class CalendarSettingsView extends SwitchContainerView {
-  declare options: CalendarSettingsOptions;
   override _stringType = 'calendar-settings';
   override template = 'calendar-settings';
   override className = 'calendar-settings';
@@ -72,39 +61,23 @@ export class CalendarSettingsView extends SwitchContainerView {
   #calendars: UserCalendars = app.calendarDataProvider?.calendars?.getLocalCalendars() ?? NO_CALENDARS;
   #hasChangedCalendars = false;
   #initialValues: Attributes = {};
-  readonly #guard = new SettingsGuard(
-    this,
-    () => this.#hasChangedCalendars || !isEmpty(this.#changedValues),
-    () => ({ calendarSettings: { chosen: this.#chosen } }),
-  );
+  readonly #guard = new SettingsGuard(this, () => this.#hasChangedCalendars || !isEmpty(this.#changedValues));
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .calendar-action__add': () => this.#openPicker(), ...own });
   }
 
-  override initialize(options: CalendarSettingsOptions): void {
-    const { values: chosen, calendars } = options.data?.chosen ?? {};
-    if (calendars) {
-      this.#calendars = calendars;
-      this.#hasChangedCalendars = true;
-    }
+  override initialize(options: SwitchContainerOptions): void {
     super.initialize(options);
     this.action = 'edit';
     const stored = app.settingsStore.getCachedItem('calendar');
     const values = this.#settingNames.map((name) => [name, stored[name] ?? (isModule(name) || undefined)]);
     this.#initialValues = pickBy(Object.fromEntries(values), (value) => value !== undefined);
-    this.model?.set({ ...this.#initialValues, ...chosen }, { silent: true });
+    this.model?.set(this.#initialValues, { silent: true });
     // The user hasn't chosen it.
     this.listenTo(this.model, 'default:taken', (name: string) => {
       this.#initialValues[name] = this.model?.get(name);
     });
-  }
-
-  get #chosen(): CalendarSettingsData['chosen'] {
-    return {
-      values: this.#changedValues,
-      calendars: this.#hasChangedCalendars ? this.#calendars : undefined,
-    };
   }
 
   override isEditView(): boolean {
