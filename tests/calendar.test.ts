@@ -109,7 +109,7 @@ describe.each([
     },
   );
 
-  journey('weeks start on Monday after Save, but not if the user discards that', async ({ page }) => {
+  journey('weeks start on Monday after Save, but not after Cancel', async ({ page }) => {
     await openCalendar(page);
     await showDay(page);
     const getWeekdays = () => page.locator('.calendar-date-picker__weekdays').textContent();
@@ -120,7 +120,6 @@ describe.each([
       await page.getByRole('button', { name: 'Calendar Settings' }).click();
       await page.getByLabel('Week start day').selectOption('Monday');
       await page.getByRole('button', { name: button }).click();
-      if (button === 'Cancel') await page.getByRole('button', { name: 'Discard' }).click();
       await getTitle(page, 'Calendar').waitFor();
       expect(await getWeekdays()).toBe(weekdays);
     }

@@ -4,7 +4,7 @@ import { restart } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice, signIn } from './journey.ts';
 
 onEachDevice(() => {
-  journey('settings take effect at once, discarding restores them, and Save keeps them', async ({ page }) => {
+  journey('settings take effect at once, Cancel restores them, and Save keeps them', async ({ page }) => {
     await enter(page);
     await getTitle(page, 'Global Search').waitFor();
     await page.goto('/#Settings');
@@ -12,7 +12,6 @@ onEachDevice(() => {
     await theme.selectOption('Dark');
     await page.locator('body.theme-dark').waitFor();
     await page.getByRole('button', { name: 'Cancel' }).click();
-    await page.getByRole('button', { name: 'Discard' }).click();
     await expect.poll(() => page.locator('body.theme-dark').count()).toBe(0);
 
     await page.goto('/#Settings');

@@ -196,13 +196,19 @@ test('conditions that could not be saved stay on the screen until another try su
   await expect.poll(getCells).toEqual(['Thistle', '']);
 });
 
-test('shows the columns that the user has chosen, and only loses changes when they say so', async () => {
+test('shows the columns that the user has saved, and only asks before changes are lost with Back', async () => {
   await open({ reportType: 'tabular', displayColumns: columns });
   await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
-  await tap('Choose columns');
-  await page.getByRole('checkbox', { name: 'Name' }).click();
   const keepEditing = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(false);
+  const hideName = async () => {
+    await tap('Choose columns');
+    await page.getByRole('checkbox', { name: 'Name' }).click();
+  };
+  await hideName();
   await tap('Cancel');
+  await hideName();
+  expect(keepEditing).not.toHaveBeenCalled();
+  app.controller.handleBackButton();
   await expect.poll(() => keepEditing).toHaveBeenCalledOnce();
   await tap('Save');
   await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });

@@ -1,8 +1,12 @@
+import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { type GuardedScreen, LeaveGuard } from './leave-guard';
 
-/** Asks before the user loses their choices on a screen that saves them all at once, such as settings. */
+/**
+ * Asks before the user loses their choices on a screen that saves them all at once, such as settings. Only "Cancel" discards
+ * them without a question.
+ */
 export class SettingsGuard implements GuardedScreen {
   /** The settings are saved, or the user has discarded the changes. */
   isSettled = false;
@@ -34,6 +38,8 @@ export class SettingsGuard implements GuardedScreen {
   }
 
   answer(question: LeaveQuestion): void {
+    // Nothing but "Cancel" leads up from here.
+    if (question.params?.initiator === NavigationInitiator.UP) this.discardChanges();
     this.#guard.answer(question);
   }
 }

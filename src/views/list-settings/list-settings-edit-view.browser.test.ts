@@ -47,21 +47,21 @@ test('keeps a layout as the user’s own until it is reset, and requires at leas
   expect(getLayout()).toEqual(first);
 });
 
-test('only loses a changed arrangement when the user says so', async () => {
+test('only loses a changed arrangement when the user cancels or says so', async () => {
   const showConfirm = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(false);
   drag('Name', '.area--remove-field');
   app.controller.handleBackButton();
   await expect.poll(() => showConfirm).toHaveBeenCalledOnce();
-  await press('Cancel');
-  await expect.poll(() => showConfirm).toHaveBeenCalledTimes(2);
   drag('Phone', '.area--new-item');
   await press('Save');
-  expect(showConfirm).toHaveBeenCalledTimes(2);
-  expect(getLayout()).toMatchObject({ isSavedByUser: true });
+  const saved = getLayout();
+  expect(saved).toMatchObject({ isSavedByUser: true });
   await openListSettings('Accounts');
+  drag('City', '.area--remove-field');
   await press('Cancel');
   await expect.element(page.getByRole('button', { name: 'Cancel' })).not.toBeInTheDocument();
-  expect(showConfirm).toHaveBeenCalledTimes(2);
+  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(getLayout()).toEqual(saved);
 });
 
 test('finds fields by name', async () => {

@@ -35,37 +35,39 @@ test.each<[which: string, open: () => unknown, change: () => unknown, read: () =
     () => weekStart.selectOptions('Tuesday'),
     () => readChoice(weekStart),
   ],
-])('changed settings %s are only lost when the user says so', async (_which, open, change, read) => {
-  startScreens({ user: { id: 'sally', preferences: { mobile_notification_on_mention: true } } });
-  app.augment('mapsApps', new MapsApps());
-  enterArea(calendar);
-  vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
-  vi.spyOn(app.pushNotifications, 'isSupported').mockReturnValue(true);
-  const showConfirm = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(false);
-  app.controller.navigate('About');
-  await open();
-  await expect.element(cancel).toBeVisible();
-  const before = read();
-  await change();
-  const changed = read();
-  expect(changed).not.toBe(before);
-  const ways = [
-    () => app.controller.handleBackButton(),
-    () => app.controller.openFromOutside('Accounts'),
-    () => cancel.click(),
-  ];
-  for (const [index, leave] of ways.entries()) {
-    await leave();
-    await expect.poll(() => showConfirm).toHaveBeenCalledTimes(index + 1);
-    expect(read()).toBe(changed);
-  }
+])(
+  'changed settings %s are only lost when the user cancels or says so',
+  async (_which, open, change, read) => {
+    startScreens({ user: { id: 'sally', preferences: { mobile_notification_on_mention: true } } });
+    app.augment('mapsApps', new MapsApps());
+    enterArea(calendar);
+    vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
+    vi.spyOn(app.pushNotifications, 'isSupported').mockReturnValue(true);
+    const showConfirm = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(false);
+    app.controller.navigate('About');
+    await open();
+    await expect.element(cancel).toBeVisible();
+    const before = read();
+    await change();
+    const changed = read();
+    expect(changed).not.toBe(before);
+    const ways = [() => app.controller.handleBackButton(), () => app.controller.openFromOutside('Accounts')];
+    for (const [index, leave] of ways.entries()) {
+      await leave();
+      await expect.poll(() => showConfirm).toHaveBeenCalledTimes(index + 1);
+      expect(read()).toBe(changed);
+    }
 
-  showConfirm.mockResolvedValue(true);
-  await cancel.click();
-  await expect.element(cancel).not.toBeInTheDocument();
-  await open();
-  await expect.poll(read).toBe(before);
-  await cancel.click();
-  await expect.element(cancel).not.toBeInTheDocument();
-  expect(showConfirm).toHaveBeenCalledTimes(ways.length + 1);
-});
+    await cancel.click();
+    await expect.element(cancel).not.toBeInTheDocument();
+    await open();
+    await expect.poll(read).toBe(before);
+    expect(showConfirm).toHaveBeenCalledTimes(ways.length);
+
+    await change();
+    showConfirm.mockResolvedValue(true);
+    app.controller.handleBackButton();
+    await expect.element(cancel).not.toBeInTheDocument();
+    expect(showConfirm).toHaveBeenCalledTimes(ways.length + 1);
+  },
+);
