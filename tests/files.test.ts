@@ -185,7 +185,7 @@ journey('a photo of a contact stays until the server or the phone has taken it',
 });
 
 journey(
-  'a photo of a contact outlives a sync, a new sign-in and the end of the app',
+  'a photo of a contact outlives a sync and a new sign-in, until the user discards it',
   async ({ app, page }) => {
     const path = 'Contacts/*/file/picture';
     const sendAgain = async () => {
@@ -217,24 +217,21 @@ journey(
     await choosePhoto(page);
     await page.getByText('Internal error (500).').waitFor();
     await page.getByRole('button', { name: 'Cancel' }).click();
-    // The app opens with the record. Back closes the question without an answer.
-    await page.goto('about:blank');
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Discard' }).waitFor();
+    // Back closes the question without an answer.
+    const discard = page.getByRole('button', { name: 'Discard' });
+    const returnToRecord = async () => {
+      await page.goto('/#Contacts');
+      await page.goto('/#Contacts/contact-1');
+    };
+    await returnToRecord();
+    await discard.waitFor();
     await page.goBack();
-    await expect.poll(() => page.getByRole('button', { name: 'Discard' }).count()).toBe(0);
-    await page.reload();
-    await sendAgain();
-
-    // A full phone can't keep it.
-    await fillPhone(page);
-    await app.fail({ method: 'POST', path, status: 500, times: 1 });
-    await choosePhoto(page);
-    await page.getByText('Internal error (500).').waitFor();
-    await page.reload();
-    await page.getByText(/^The file "photo.*" in "Picture" was not saved. It is no longer/).waitFor();
+    await expect.poll(() => discard.count()).toBe(0);
+    await returnToRecord();
+    await discard.click();
+    await returnToRecord();
     await expect.poll(() => getPhotoWidth(page)).toBe(400);
-    expect(await page.getByRole('button', { name: 'Try again' }).count()).toBe(0);
+    expect(await discard.count()).toBe(0);
   },
 );
 
@@ -252,37 +249,13 @@ journey(
     await page.getByRole('button', { name: 'Remove: Picture' }).waitFor();
     await page.getByRole('button', { name: 'Save' }).click();
     await expect.poll(() => getPhotoWidth(page)).toBe(400);
-    // The app no longer opens with the record to ask about the former photo.
-    await page.goto('about:blank');
-    await page.goto('/');
-    await getTitle(page, 'Global Search').waitFor();
+    // The app no longer asks about the former photo.
+    await page.goto('/#Contacts');
+    await page.goto('/#Contacts/contact-1');
+    await expect.poll(() => getPhotoWidth(page)).toBe(400);
+    expect(await page.getByRole('button', { name: 'Discard' }).count()).toBe(0);
   },
 );
-
-journey('a photo only replaces a newer one of a colleague if the user knows it', async ({ app, page }) => {
-  await page.goto('/#Contacts/contact-1');
-  await enter(page, 'max');
-  const path = 'Contacts/contact-1/file/picture';
-  await app.fail({ method: 'POST', path, status: 500, times: 1 });
-  await choosePhoto(page);
-  await page.getByText('Internal error (500).').waitFor();
-  const warning = page.getByText('A file has been saved there since');
-  expect(await warning.count()).toBe(0);
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  const colleague = await signInAt(app.address, 'sally');
-  const form = new FormData();
-  form.append('picture', new File(['x'], 'photo.jpg', { type: 'image/jpeg' }));
-  await colleague.send(`POST ${path}`, { body: form });
-  await page.reload();
-  await warning.waitFor();
-  await app.fail({ method: 'POST', path, status: 500, times: 1 });
-  await page.getByRole('button', { name: 'Try again' }).click();
-  // The user has decided about that photo.
-  await page.getByText('Internal error (500).').waitFor();
-  expect(await warning.count()).toBe(0);
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await page.getByText('Uploaded').waitFor();
-});
 
 /** Replaces the file of the price list while the server can't take it. */
 async function replacePrices(app: { fail(fault: Fault): unknown }, page: Page): Promise<void> {

@@ -135,8 +135,6 @@ export const offline = {
   LBL_RECONNECT: 'Reconnect',
   LBL_ERROR_FILE_UPLOAD: 'The file "{{fileName}}" in "{{fieldLabel}}" was not saved. {{reason}}',
   LBL_ERROR_EDIT_FAILED_UPLOAD: 'Choose the file again',
-  WARN_MOBILE_FILE_REPLACED:
-    'A file has been saved there since, perhaps by a colleague. This one would replace it.',
   ERR_OFFLINE_FILE_GONE: 'It is no longer on this device.',
 
   LBL_OFFLINE_SERVER_FETCH: 'Fetching from server...',

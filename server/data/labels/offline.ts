@@ -142,8 +142,6 @@ export const offlineLabels = {
   LBL_RECONNECT: 'Verbinden',
   LBL_ERROR_FILE_UPLOAD: 'Die Datei „{{fileName}}“ in „{{fieldLabel}}“ wurde nicht gespeichert. {{reason}}',
   LBL_ERROR_EDIT_FAILED_UPLOAD: 'Datei noch einmal wählen',
-  WARN_MOBILE_FILE_REPLACED:
-    'Inzwischen wurde dort eine Datei gespeichert, vielleicht von jemand anderem. Diese hier würde sie ersetzen.',
   ERR_OFFLINE_FILE_GONE: 'Sie ist nicht mehr auf diesem Gerät.',
   LBL_OFFLINE_DISABLED: 'Der Offline-Modus ist ausgeschaltet.',
   LBL_OFFLINE_ENCRYPTION_IN_PROGRESS: 'Die Datensätze auf diesem Gerät werden verschlüsselt ...',

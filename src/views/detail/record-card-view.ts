@@ -124,7 +124,7 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The picture may not have been available before. */
   override onAfterShow(): void {
     super.onAfterShow();
-    this.#files.offerKept();
+    this.#files.offerUnsent();
     for (const field of this.fields.values()) if (field.cacheDisabled) field.render();
   }
 

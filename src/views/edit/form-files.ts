@@ -12,7 +12,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { OfflineError } from '../../offline/storage/offline-error';
 import type { RecordFiles } from '../../offline/storage/offline-storage';
-import { forgetKeptFile } from '../detail/card-files';
+import { forgetUnsent } from '../detail/card-files';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
 import type { FileOperation, UnsavedForm } from './unsaved-form';
@@ -192,7 +192,7 @@ export class FormFiles {
         ? this.#record.uploadFile(field, file, callbacks, options)
         : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false, keepsVersion: true }),
     );
-    forgetKeptFile(this.#record, field);
+    forgetUnsent(this.#record, field);
     // Its listeners ask which field has changed last.
     this.#record.trigger('change:attachment_list');
     this.#meet(membersOf(membersOf(answer).record));
