@@ -44,10 +44,6 @@ export const actions = {
   LBL_ACTION_CREATE_FAILURE: 'Failed to save the record: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} created: {{{recordName}}}',
   ERR_MOBILE_BUTTON_OUTDATED: 'The fields that this button changes no longer exist.',
-  LBL_MOBILE_BUTTON_UNFINISHED:
-    'The last time, only a part of this was done before an error. Do you want only the rest, or everything again?',
-  LBL_MOBILE_BUTTON_REST: 'Only the rest',
-  LBL_MOBILE_BUTTON_REPEAT: 'Everything',
   LBL_ACTION_UPDATE_FAILURE: 'Failed to update the record: \n {{{reason}}}',
   LBL_ACTION_MODEL_VALIDATION_ERROR: 'Following fields are invalid: {{{fields}}}.',
   LBL_ACTION_UPDATE_SUCCESS: 'You successfully updated the record',

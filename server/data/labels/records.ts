@@ -70,10 +70,6 @@ export const records = {
   ),
   LBL_ACTION_CREATE_FAILURE: 'Der neue Datensatz ist nicht gespeichert: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} angelegt: {{{recordName}}}',
-  LBL_MOBILE_BUTTON_UNFINISHED:
-    'Beim letzten Mal ist vor einem Fehler nur ein Teil davon geschehen. Möchten Sie nur den Rest oder alles noch einmal?',
-  LBL_MOBILE_BUTTON_REST: 'Nur den Rest',
-  LBL_MOBILE_BUTTON_REPEAT: 'Alles',
   ERR_MOBILE_BUTTON_OUTDATED: 'Die Felder, die diese Schaltfläche ändert, gibt es nicht mehr.',
   LBL_ACTION_UPDATE_FAILURE: 'Der Datensatz ist nicht geändert: \n {{{reason}}}',
   LBL_ACTION_MODEL_VALIDATION_ERROR: 'Diese Felder sind ungültig: {{{fields}}}.',

@@ -112,23 +112,6 @@ export function findNews(seen: Attributes, server: Attributes, typeOf: TypeOf): 
   return Object.keys(server).filter((name) => !isSameFieldValue(typeOf(name), seen[name], server[name]));
 }
 
-/**
- * Names of the fields in which the server no longer has what a save had changed. Others may have added to a text or list,
- * or changed the rest of it.
- */
-export function findUndone({ own, server, seen: [before] }: RecordVersions, typeOf: TypeOf): string[] {
-  return Object.keys(own).filter((name) => {
-    const type = typeOf(name);
-    if (!(name in server) || followsFromOthers(type, name, own)) return false;
-    const versions = { before: before?.[name], own: own[name], theirs: server[name] };
-    if (type === 'text') return !String(versions.theirs ?? '').includes(getAddition(versions));
-    return !isSameFieldValue(type, mergeList(versions), versions.theirs);
-  });
-}
-
-/** What the user has written before or after a text that was there. */
-const getAddition = ({ before, own }: FieldVersions) => String(own ?? '').replace(String(before ?? ''), '');
-
 /** The lists among the user's values, with the changes that others have made to them, and the main address that follows. */
 export function mergeLists({ own, server, seen }: RecordVersions): Attributes {
   const lists = pickBy(own, (value, name) => Array.isArray(value) && name in server);

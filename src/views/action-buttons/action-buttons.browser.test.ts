@@ -147,32 +147,24 @@ test('a button that gives the record away stays until its other steps are done, 
   for (const _request of ['save', 'refresh']) await network.answer('Cases/c1', given);
   await expect.element(page.getByText('The robot sleeps.')).toBeVisible();
   await page.getByRole('button', { name: 'Go' }).click();
-  await network.answer('Cases/c1', given);
   await expect.poll(getLabels).toEqual([]);
   expect(handler).toHaveBeenCalledTimes(2);
 });
 
-test.each([
-  ['an administrator has removed the step that is left', { actionType: 'robot' }, true],
-  ['the user may not take the step that is left', { actionType: 'assign-record' }, false],
-])('a button begins again if %s', async (_why, second, stopOnError) => {
+test('a button begins again if the user may not take the step that is left', async () => {
   const { actionButtons } = await app.areas.load('actionButtons');
   const call = vi.fn(async () => {});
-  const fail = () => Promise.reject(new Error('The robot sleeps.'));
-  Object.assign(actionButtons.Actions, {
-    call: { type: 'call', handler: call },
-    robot: { type: 'robot', handler: fail },
-  });
-  const first = { actionType: 'call', id: 'a', orderNumber: 1 };
-  const both = { a: first, b: { ...second, id: 'b', orderNumber: 2 } };
-  for (const [count, actions] of [both, stopOnError ? { a: first } : both].entries()) {
-    setButtons({ go: { buttonId: 'go', properties: { label: 'Go', stopOnError }, actions } });
-    app.controller.clean({ disposeAll: true });
-    app.controller.navigate('Cases/c1');
-    await network.answer('Cases/c1', { id: 'c1', name: 'Oven', _acl: { edit: 'no', fields: {} } });
+  Object.assign(actionButtons.Actions, { call: { type: 'call', handler: call } });
+  const actions = {
+    a: { actionType: 'call', id: 'a', orderNumber: 1 },
+    b: { actionType: 'assign-record', id: 'b', orderNumber: 2 },
+  };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  app.controller.navigate('Cases/c1');
+  await network.answer('Cases/c1', { id: 'c1', name: 'Oven', _acl: { edit: 'no', fields: {} } });
+  for (const count of [1, 2]) {
     await page.getByRole('button', { name: 'Go' }).click();
-    if (count) await network.answer('Cases/c1', { id: 'c1', name: 'Oven' });
-    await expect.poll(() => call.mock.calls).toHaveLength(count + 1);
+    await expect.poll(() => call.mock.calls).toHaveLength(count);
   }
 });
 

@@ -166,12 +166,7 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
   const steps = button.hasUnsupportedAction
     ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
     : actions;
-  try {
-    if (!(await run.resume(model, getSeen(target), canGoOn(button, target)))) return;
-  } catch {
-    // Nobody knows which steps are left. The error service reports the failed request.
-    return;
-  }
+  run.seen = getSeen(target);
   let hasFailed = false;
   for (const action of steps) {
     const step = run.getStep(action.id);
@@ -182,7 +177,8 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
       // The next step continues from what this one has opened.
       if (!step.isDone) target.isOnShow = app.controller.layoutManager.watchShown();
     } catch (error) {
-      hasFailed = true;
+      // Without the right to a step, another tap would fail, too.
+      hasFailed ||= button.stopOnError || isAllowed(action, model);
       // If the session has ended, the login screen says so, and no step may open anything over it.
       if (!app.api.isAuthenticated()) return;
       tellOfFailure(action.id, error);
@@ -194,15 +190,6 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
 
 function isAllowed({ actionType, properties }: ButtonAction, model: TarvoBean): boolean {
   return RIGHTS[actionType]?.(properties, model) ?? true;
-}
-
-/**
- * Whether the button still has a step that another tap can take. An administrator can have removed the one that has failed, or
- * the user's right to take it.
- */
-function canGoOn({ actions, stopOnError }: ActionButton, { model, run }: Required<ButtonTarget>): boolean {
-  const rest = actions.filter(({ id }) => !run.getStep(id).isDone);
-  return rest.some((action) => stopOnError || isAllowed(action, model));
 }
 
 /** Whether a step only opens something, where the user does the rest. If they try again, they need it again. */

@@ -1,5 +1,5 @@
 import { difference, remove, sumBy } from 'lodash-es';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { FetchPromise } from '../../framework/api/fetch-promise';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
@@ -255,12 +255,11 @@ test.each([
   expect(await read(deal.address)).toMatchObject({ next_step: 'Celebrate', ...theirs, ...expected });
 });
 
-/** The letters and tasks of a case, how often it mentions a letter, its status, and who has it. */
+/** The letters of a case, how often it mentions a letter, and its status. */
 async function getCase() {
-  const { description, status, assigned_user_id } = await read('Cases/case-1');
+  const { description, status } = await read('Cases/case-1');
   const notes = String(description).split('We have sent a letter.').length - 1;
-  const tasks = recordsOf(await read('Cases/case-1/link/tasks', { fields: 'id' })).length;
-  return { letters: (await listIds('DocumentMerges')).length, notes, status, tasks, owner: assigned_user_id };
+  return { letters: (await listIds('DocumentMerges')).length, notes, status };
 }
 
 const failOnServer = (fault: object) =>
@@ -330,38 +329,21 @@ test.each([
   await expect.poll(readDevice).toBe('[[]]');
 });
 
-test.each([
-  ['begins again', 'removed what it had written', { description: 'Loud.' }, 2],
-  ['goes on', 'changed something else', { name: 'Fridge', status: 'Assigned' }, 1],
-  ['goes on', 'corrected the text around', { description: 'It buzzes. We have sent a letter. Hurry!' }, 1],
-])('a button that has failed %s after a colleague has %s', async (_how, _deed, theirs, letters) => {
+test('a button that has failed does the rest with the next tap, and begins again with the one after that', async () => {
   await sendAsColleague('PUT', 'Cases/case-1', { status: 'New', description: 'It hums.' });
   vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
   const before = await getCase();
   // The first change arrives, the second one doesn't.
   const change = { method: 'PUT', path: 'Cases/*', times: 1 };
   for (const fault of [{ delay: 1 }, { status: 500 }]) await failOnServer({ ...change, ...fault });
-  await pressMore('Send a letter and close');
-  expect(await getCase()).toMatchObject({ letters: before.letters + 1, notes: 1, status: 'New' });
-  await sendAsColleague('PUT', 'Cases/case-1', theirs);
-  await pressMore('Send a letter and close');
-  expect(await getCase()).toMatchObject({ letters: before.letters + letters, notes: 1, status: 'Closed' });
-});
-
-test.each([
-  ['only the rest', true, 1],
-  ['everything', false, 2],
-])('an hour after a button has failed, it does %s if the user says so', async (_what, isRest, letters) => {
-  await sendAsColleague('PUT', 'Cases/case-1', { status: 'New' });
-  vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
-  const before = await getCase();
-  await failOnServer({ method: 'PUT', path: 'Cases/*', status: 500, times: 1 });
-  await pressMore('Send a letter and close');
-  showConfirm.mockReset().mockResolvedValue(isRest);
-  vi.setSystemTime(Date.now() + 3_600_000);
-  onTestFinished(() => void vi.useRealTimers());
-  await pressMore('Send a letter and close');
-  expect(await getCase()).toMatchObject({ letters: before.letters + letters, status: 'Closed' });
+  for (const [letters, notes, status] of [
+    [1, 1, 'New'],
+    [1, 1, 'Closed'],
+    [2, 2, 'Closed'],
+  ] as const) {
+    await pressMore('Send a letter and close');
+    expect(await getCase()).toMatchObject({ letters: before.letters + letters, notes, status });
+  }
 });
 
 test('a button that is still running does nothing twice if the user opens the record again and taps it', async () => {
@@ -375,17 +357,6 @@ test('a button that is still running does nothing twice if the user opens the re
   await pressMore('Send a letter and close');
   await first;
   expect(await getCase()).toMatchObject({ letters: before.letters + 1, status: 'Closed' });
-});
-
-test('a button gives a case to somebody once more if they have given it back before its other steps were done', async () => {
-  const { tasks, owner } = await getCase();
-  app.controller.navigate('Cases/case-1');
-  await failOnServer({ method: 'POST', path: 'Cases/case-1/link/tasks', status: 500, times: 1 });
-  await press('Hand over to Kwame');
-  expect(await getCase()).toMatchObject({ owner: 'user-kwame', tasks });
-  await sendAsColleague('PUT', 'Cases/case-1', { assigned_user_id: owner });
-  await press('Hand over to Kwame');
-  expect(await getCase()).toMatchObject({ owner: 'user-kwame', tasks: tasks + 1 });
 });
 
 test.each([

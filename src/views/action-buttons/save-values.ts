@@ -9,22 +9,21 @@ import type { FieldSet } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { saveQuietly } from '../actions/save-quietly';
 import { fail } from './action-failure';
-import type { ButtonRun } from './button-run';
 import { convertLineItems } from './currencies';
 
 /**
  * Saves changes of a record without showing a form, and updates the screens that show it. The step fails if somebody else
  * has changed the same values since the user has seen them. Another currency needs the complete record.
  *
- * The run then knows what this save has changed, so that the button's next step can continue from it.
+ * `seen` then includes what this save has changed, so that the button's next step can continue from it.
  */
 export async function saveUnseen(
   model: TarvoBean,
   values: Attributes,
-  run: ButtonRun,
+  seen: Attributes,
   whole?: TarvoBean,
 ): Promise<void> {
-  const known = pick(run.seen, ['id', 'date_modified', ...Object.keys(values)]);
+  const known = pick(seen, ['id', 'date_modified', ...Object.keys(values)]);
   const changed = whole ?? app.data.createBean(model.module, known);
   const options = { hasCustomSuccessAlert: true };
   const canSave = !whole || (await saveLineItems(whole, values, known));
@@ -33,18 +32,17 @@ export async function saveUnseen(
     await refresh(model);
     fail(app.lang.get('ERR_OFFLINE_SYNC_CONFLICT'), 'LBL_ACTION_UPDATE_FAILURE');
   }
-  noteEffects(run, Object.keys(values), before, changed);
+  noteEffects(seen, before, changed);
   announceSave(changed, { isCreate: false });
 }
 
-/** Notes what a save has changed, but not what others had changed before it. */
-function noteEffects(run: ButtonRun, fields: string[], before: Attributes, saved: TarvoBean): void {
+/** Adds what a save has changed, but not what others had changed before it. */
+function noteEffects(seen: Attributes, before: Attributes, saved: TarvoBean): void {
   const { attributes } = saved;
-  const news = findNews(before, attributes, (name) => saved.getFieldDefinition(name)?.type);
-  run.noteSave(fields, before, pick(attributes, news));
+  const effects = findNews(before, attributes, (name) => saved.getFieldDefinition(name)?.type);
   // With the date of a version that the user hasn't seen, the server would accept any change.
-  const unseen = isSameVersion(before, run.seen) ? [] : ['date_modified'];
-  Object.assign(run.seen, pick(attributes, difference(news, unseen)));
+  const unseen = isSameVersion(before, seen) ? [] : ['date_modified'];
+  Object.assign(seen, pick(attributes, difference(effects, unseen)));
 }
 
 /**
@@ -94,7 +92,6 @@ export function tellOfSuccess(id: string | undefined, label: string, names: Attr
 
 /** Asks the server for some values of a record. */
 export async function readValues({ module, id }: TarvoBean, fields: string[]): Promise<Attributes> {
-  if (!fields.length) return {};
   const record = app.data.createBean(module, { id });
   await record.fetchAsync({ fields, isServerFirst: true });
   return pick(record.attributes, fields);

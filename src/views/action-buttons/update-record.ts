@@ -60,7 +60,7 @@ export const updateRecord: ActionHandler = async (properties, { model, view, run
   step.sent = values;
   await app.drafts?.write();
   try {
-    await saveUnseen(model, values, run, isConverted ? source : undefined);
+    await saveUnseen(model, values, run.seen, isConverted ? source : undefined);
     step.sent = undefined;
   } catch (error) {
     if (!(error instanceof HttpError && isUnclear(error))) {
@@ -81,7 +81,6 @@ async function hasArrived(model: TarvoBean, run: ButtonRun, step: ButtonStep): P
   if (!sent) return false;
   const server = await readValues(model, Object.keys(sent));
   if (findNews(sent, server, (name) => model.getFieldDefinition(name)?.type).length) return false;
-  run.noteSave(Object.keys(sent), run.seen, server);
   Object.assign(run.seen, server);
   step.sent = undefined;
   return true;
