@@ -117,13 +117,13 @@ export function listenToRecords(): void {
 }
 
 /**
- * Makes Back and Up skip the other events of a series, which the server has deleted. `firstIds` are those that they may name as
- * its first event. Finds the events whose screens the app still has.
+ * Makes Back and Up skip the other events of a series, which the server has deleted. Finds those whose screens the app still has.
  */
-export function forbidOtherEvents(id: string | undefined, firstIds: unknown[]): void {
+export function forbidOtherEvents(event: Bean): void {
+  const findFirst = (one: Bean) => one.get('repeat_parent_id') || one.id;
   for (const [, { model }] of app.controller.layoutManager.layoutCache.entries()) {
-    const isOther = model?.id !== id && firstIds.includes(model?.get('repeat_parent_id') || model?.id);
-    if (isOther) app.navigation.manager.forbidStep({ modelId: model?.id });
+    const isOther = model && model.id !== event.id && findFirst(model) === findFirst(event);
+    if (isOther) app.navigation.manager.forbidStep({ modelId: model.id });
   }
 }
 
@@ -135,7 +135,7 @@ function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings
     app.syncableViewsManager.triggerViewSync(undefined, record.toJSON(), undefined, { method: 'delete' });
   }
   // The other events of the series are gone, too.
-  if (params?.all_recurrences) forbidOtherEvents(modelId, [record.get('repeat_parent_id') || modelId]);
+  if (params?.all_recurrences) forbidOtherEvents(record);
   const shown = app.controller.layoutManager.getRecordLayout()?.model;
   if (shown?.id === modelId && shown?.module === module && !skipNavigation) {
     const place = relate ? { parentModelId: record.link?.bean.id, link: record.link?.name } : {};

@@ -116,7 +116,6 @@ test('a series stays on its weekday in another time zone after its first event w
   const save = async (values: object) => {
     form.model?.set(values);
     const saving = form.save([], { skipResultHandling: true });
-    await network.answer('Meetings/m1', first);
     const { body } = await network.next('Meetings/m1');
     await network.answer('Meetings/m1', { ...first, ...values });
     await network.answer('Meetings?', { records: others });
@@ -156,53 +155,6 @@ test.each<[string, object, string[]]>([
     }
   },
 );
-
-test.each([
-  ['the one after it', 'm2'],
-  ['the event from which it was opened', ''],
-])('a series whose first event was deleted opens with %s', async (_which, next) => {
-  const weekly = { ...stored, repeat_type: 'Weekly', repeat_count: 3 };
-  await editSeries({}, app.data.createBean('Meetings', weekly));
-  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
-  await network.answer('Meetings/m0', { error: 'not_found' }, 404);
-  await network.answer('Meetings/m1', {}, 500);
-  await expect.poll(() => form.hasFailed).toBe(true);
-  form.$('.edit__retry').trigger('click');
-  await network.answer('Meetings/m0', { error: 'not_found' }, 404);
-  await network.answer('Meetings/m1', { ...weekly, repeat_parent_id: next });
-  const first = { ...weekly, id: next || 'm1', repeat_parent_id: '' };
-  if (next) await network.answer('Meetings/m2', first);
-  await network.answer('Meetings?', { records: [] });
-  expect(form.overlayIsShown).toBeFalsy();
-  expect(app.alert.getAll().size).toBe(0);
-  form.model?.set('location', 'Room 2');
-  const save = form.save([], { skipResultHandling: true });
-  expect((await network.next(`Meetings/${first.id}`)).url).toContain('all_recurrences=true');
-  await network.answer(`Meetings/${first.id}`, first);
-  expect((await save).result).toBe('saved');
-});
-
-test('a series is saved with its next event if somebody has deleted the first one since', async () => {
-  const first = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly', repeat_count: 3 };
-  await editSeries({}, app.data.createBean('Meetings', first));
-  await network.answer('Meetings/m1', first);
-  await network.answer('Meetings?', { records: [{ id: 'm2' }, { id: 'm3' }] });
-  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
-  const next = { ...first, id: 'm2', repeat_count: 2 };
-  form.model?.set('location', 'Room 2');
-  const save = form.save([], { skipResultHandling: true });
-  await network.answer('Meetings/m1', { error: 'not_found' }, 404);
-  await network.answer('Meetings/m3', { ...next, id: 'm3', repeat_parent_id: 'm2' });
-  await network.answer('Meetings/m2', next);
-  const { method, url, body } = await network.next('Meetings/m2');
-  expect([method, url, JSON.parse(String(body))]).toEqual([
-    'PUT',
-    expect.stringContaining('all_recurrences=true'),
-    expect.objectContaining({ location: 'Room 2' }),
-  ]);
-  await network.answer('Meetings/m2', { ...next, location: 'Room 2' });
-  expect((await save).result).toBe('saved');
-});
 
 test('a form about a series that the server does not have yet stays about all events when it is sent', async () => {
   const [monday, tuesday] = [6, 7].map((day) => new Date(2026, 6, day, 12).toISOString());

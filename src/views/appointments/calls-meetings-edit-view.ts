@@ -1,4 +1,4 @@
-import { forbidOtherEvents, type OfflineChange } from '../../app/screens/record-events';
+import { forbidOtherEvents } from '../../app/screens/record-events';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
 import type { RequestMethod } from '../../framework/api/record-requests';
@@ -11,9 +11,8 @@ import { ADOPTED } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { askAboutSeries, isInSeries, reachSeries } from '../actions/delete-record';
-import { findFirst, readLaterEvents } from '../actions/edit-series';
+import { readLaterEvents } from '../actions/edit-series';
 import type { EditViewOptions } from '../edit/edit-view';
-import { readLatest } from '../edit/read-latest';
 import type { SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
@@ -46,8 +45,6 @@ export class CallsMeetingsEditView extends TasksEditView {
   readonly #rule = new MovingRule();
   /** The last save has moved a whole series. */
   #hasMoved = false;
-  /** One of the other events of the series that the form is about. */
-  #laterEventId?: string;
   readonly #fitted = new FittedRule();
 
   override initialize(options: EditViewOptions): void {
@@ -86,16 +83,7 @@ export class CallsMeetingsEditView extends TasksEditView {
     super._onDataSyncComplete(method, error);
     if (error || !this.#isStoredSeries || !this.unsaved) return;
     const laterEvents = readLaterEvents(this.unsaved.record);
-    laterEvents.then((events) => {
-      this.#laterEventId = events.at(-1)?.id ?? this.#laterEventId;
-    });
     this.#fitted.fit(this.unsaved, laterEvents, (former) => this.model && this.#moveRule(this.model, former));
-  }
-
-  /** If somebody deletes the first event, the series goes on, and the next save finds its new first event. */
-  protected override onRecordLost(change: OfflineChange): void {
-    const isGone = (change.status ?? 404) === 404;
-    if (!isGone || !this.#laterEventId) super.onRecordLost(change);
   }
 
   // Fields
@@ -237,17 +225,6 @@ export class CallsMeetingsEditView extends TasksEditView {
     return canBeSaved ? undefined : 'offline';
   }
 
-  /** Also goes on with another first event of the series, if somebody has deleted the former one. */
-  override async _readVersion(): Promise<Attributes | undefined> {
-    const { model } = this;
-    if (!model || !this.#laterEventId) return super._readVersion();
-    const copy = app.data.createBean(model.module, { id: model.id });
-    copy.setOption({ ...model.getOption() });
-    findFirst(copy, this.#laterEventId);
-    const first = await readLatest(copy);
-    return first && first.id !== model.id ? first : super._readVersion();
-  }
-
   #updateDuration(): void {
     const { date_start, date_end } = this.model?.attributes ?? {};
     const duration = getDuration(date_start, date_end);
@@ -262,9 +239,7 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   /** The server has created the later events of a series that has moved again, so the former ones are gone. */
   override handleSaveSuccess(): void {
-    const { model, context } = this;
-    // Another event may have become the first since the others were loaded.
-    if (this.#hasMoved) forbidOtherEvents(model?.id, [model?.id, context.get('modelId')]);
+    if (this.#hasMoved && this.model) forbidOtherEvents(this.model);
     super.handleSaveSuccess();
   }
 

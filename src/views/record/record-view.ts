@@ -195,15 +195,12 @@ export class RecordView extends SyncView {
   protected readonly onStoredRecordChange = (change: OfflineChange): void => {
     const { model } = this;
     if (!model?.id || change.isCollection || change.id !== model.id) return;
-    if (change.action === 'delete') this.onRecordLost(change);
-    else this.readStoredRecord(change);
+    if (change.action === 'delete') {
+      const { status = 404 } = change;
+      // The header listens too: a record that is gone can't be saved.
+      model.trigger('data:sync:error', 'read', {}, createRefusal(status));
+    } else this.readStoredRecord(change);
   };
-
-  /** Called when the server no longer has the record, or no longer shows it to the user. */
-  protected onRecordLost({ status = 404 }: OfflineChange): void {
-    // The header listens too: a record that is gone can't be saved.
-    this.model?.trigger('data:sync:error', 'read', {}, createRefusal(status));
-  }
 
   /** Called when the device has stored another version of the record. One that couldn't be loaded may only be on the server. */
   readStoredRecord(_change: OfflineChange): unknown {
