@@ -1,11 +1,11 @@
 import { omit } from 'lodash-es';
-import { toWallTime } from '../../src/framework/utils/wall-time.ts';
 import { ApiError } from '../http/api-error.ts';
 import type { Crm } from './crm.ts';
 import { isEmpty } from './field-kinds.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
 import type { CrmUser } from './users.ts';
+import { toWallTime } from './wall-time.ts';
 
 type Values = Record<string, unknown>;
 

@@ -19,7 +19,7 @@ it.each<[string, { isCreate?: boolean; isParentRecurrence?: boolean }, string | 
   ['a single meeting cannot become a series', {}, '', []],
 ])('%s', async (_rule, { isCreate, isParentRecurrence }, repeat_type, opened) => {
   const loadScreen = vi.fn();
-  Object.assign(app, { controller: { loadScreen, layoutManager: { watchShown: () => () => true } } });
+  Object.assign(app, { controller: { loadScreen } });
   const field = openField('edit', { name: 'recurrence', type: 'recurrence' }, { repeat_type }, { isCreate });
   field.context.set({ isParentRecurrence });
   field.$('.field__pick').trigger('click');

@@ -1,9 +1,6 @@
-import { ServerAnswers } from '../../app/field-rules/server-answers';
-import { awaitHere } from '../../app/screens/await-here';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
-import { coverWhile } from '../../ui/areas/load-patiently';
 import { TarvoField } from '../base/tarvo-field';
 import { getOptionText } from '../enum/option-text';
 import { getRepeatFields } from './repeat-fields';
@@ -51,11 +48,7 @@ export class RecurrenceField extends TarvoField {
     if (this.isDisabled()) return;
     const { module = '', label: title, model: parentModel } = this;
     const isOpen = this.isEdit && (this.context.isCreate() || this.context.get('isParentRecurrence'));
-    const loading = app.areas.loadViewForUser(isOpen ? 'recurrence-edit' : 'recurrence-detail');
-    // The rule of a series may still have to be fitted to its other events.
-    const records = [parentModel];
-    const fitting = ServerAnswers.isAwaited(records) && coverWhile(ServerAnswers.whenComplete(records));
-    const [view] = (await awaitHere(Promise.all([loading, fitting]))) ?? [];
+    const view = await app.areas.loadViewForUser(isOpen ? 'recurrence-edit' : 'recurrence-detail');
     if (!view) return;
     const context = new Context({
       module,

@@ -28,6 +28,12 @@ export const RepeatType = {
 
 export const RepeatEndTypes = { OCCURRENCES: 'Occurrences', UNTIL: 'Until' } as const;
 
+/**
+ * How a monthly or yearly rule selects its days: the same day each time, a list of days, or a pattern such as the first
+ * Monday.
+ */
+export const RepeatSelector = { NONE: 'None', EACH: 'Each', ON: 'On' } as const;
+
 const DAYS_OF_MONTH = Object.fromEntries(range(1, 32).map((day) => [day, String(day)]));
 
 /**

@@ -29,8 +29,6 @@ export interface UserPreferences {
   language?: string;
   datepref?: string;
   timepref?: string;
-  /** Where the user usually is, such as "Europe/London". */
-  timezone?: string;
   decimal_separator?: string;
   number_grouping_separator?: string;
   decimal_precision?: number | string;

@@ -30,7 +30,6 @@ import { removeClosedValues } from './closed-values';
 import { foldStoredTexts, planFolding } from './fold-stored-texts';
 import { OfflineError } from './offline-error';
 import type { Deletion, StorageSetup } from './offline-storage';
-import { renameDays } from './rename-days';
 import type { StorageSession } from './storage-session';
 
 /** The user, server and metadata that the tables were made for. */
@@ -53,8 +52,6 @@ interface Snapshot {
    * changes wait that need some of it.
    */
   isClean?: boolean;
-  /** The time zone of the user's profile, in which the waiting changes name the days of series. */
-  timeZone?: string;
 }
 
 type TableNames = Pick<Set<string>, 'has'>;
@@ -119,7 +116,7 @@ export class SqlStorageSetup implements StorageSetup {
         this.#cache.set(ORIGIN_KEY, origin);
       }
       this.#session.model = model;
-      await this.#followProfile(model, snapshot);
+      await this.#followRights(model, snapshot);
       return 'ready';
     });
   }
@@ -152,7 +149,6 @@ export class SqlStorageSetup implements StorageSetup {
         layout: getLayout(tables),
         rights: isKept ? (previous.rights ?? this.#getFormerRights()) : getRights(),
         isClean: isKept ? previous.isClean : true,
-        timeZone: isKept ? previous.timeZone : getTimeZone(),
       };
       const isOfFormerVersion = !schema.tables.has(serviceTables.progress.name);
       const update = (plan: SqlStatement[]) =>
@@ -189,7 +185,7 @@ export class SqlStorageSetup implements StorageSetup {
       this.#tellCache(snapshot);
       // The old entries may be another user's.
       for (const key of [ORIGIN_KEY, ...Object.values(FORMER_KEYS)]) this.#cache.cut(key);
-      await this.#followProfile(model, snapshot);
+      await this.#followRights(model, snapshot);
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
@@ -276,30 +272,9 @@ export class SqlStorageSetup implements StorageSetup {
     this.#cache.cut(ENCRYPTED_KEY);
   }
 
-  /** If the phone has no space for these changes, the records can be used without them, and the next start tries again. */
-  async #followProfile(model: OfflineModel, snapshot: Snapshot): Promise<void> {
-    try {
-      await this.#followTimeZone(snapshot);
-      await this.#followRights(model, this.#snapshot ?? snapshot);
-    } catch (error) {
-      if (error !== OfflineError.OutOfSpaceError) throw error;
-    }
-  }
-
-  async #followTimeZone(snapshot: Snapshot): Promise<void> {
-    const timeZone = getTimeZone();
-    if (!timeZone || timeZone === snapshot.timeZone) return;
-    const next = { ...snapshot, timeZone };
-    await this.#session.write([
-      ...(await renameDays(this.#session, snapshot.timeZone)),
-      ...storeSnapshot(next),
-    ]);
-    this.#snapshot = next;
-  }
-
   /**
    * The server leaves out what the user may not see, so the device removes it, too. With other rights, the records can lack
-   * fields.
+   * fields. If the phone has no space for these changes, the records can be used without them, and the next start tries again.
    */
   async #followRights(model: OfflineModel, snapshot: Snapshot): Promise<void> {
     const rights = getRights();
@@ -307,15 +282,19 @@ export class SqlStorageSetup implements StorageSetup {
     // Earlier versions haven't stored it.
     const siteId = getSiteId() ?? snapshot.siteId;
     if (!isChanged && snapshot.isClean && siteId === snapshot.siteId) return;
-    const next = { ...snapshot, rights, siteId, isClean: await removeClosedValues(this.#session) };
-    const refused = (await this.#session.log.read()).filter(({ _tx_error }) => _tx_error === FORBIDDEN);
-    await this.#session.write([
-      ...(isChanged ? declareTables(model).flatMap(forgetWholeness) : []),
-      // What the user had no right to change may be allowed now.
-      ...(isChanged ? refused.map((row) => updateTransaction(renew(row))) : []),
-      ...storeSnapshot(next),
-    ]);
-    this.#snapshot = next;
+    try {
+      const next = { ...snapshot, rights, siteId, isClean: await removeClosedValues(this.#session) };
+      const refused = (await this.#session.log.read()).filter(({ _tx_error }) => _tx_error === FORBIDDEN);
+      await this.#session.write([
+        ...(isChanged ? declareTables(model).flatMap(forgetWholeness) : []),
+        // What the user had no right to change may be allowed now.
+        ...(isChanged ? refused.map((row) => updateTransaction(renew(row))) : []),
+        ...storeSnapshot(next),
+      ]);
+      this.#snapshot = next;
+    } catch (error) {
+      if (error !== OfflineError.OutOfSpaceError) throw error;
+    }
   }
 
   #getFormerRights(): number | undefined {
@@ -430,8 +409,6 @@ function getOrigin({ _hash, server_info }: Metadata, { layout }: Snapshot): stri
 }
 
 const getRights = () => getHashCode(JSON.stringify(app.user.getAcls()));
-
-const getTimeZone = () => app.user.getPreference('timezone');
 
 const getLayout = (tables: TableDeclaration[]) => getHashCode(JSON.stringify(tables));
 

@@ -1,4 +1,4 @@
-import { map, mapValues } from 'lodash-es';
+import { map } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getHashCode } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
@@ -122,32 +122,6 @@ test('records can lack fields after the rights of the user have changed', async 
     const storage = restart();
     await storage.setup.check(metadata);
     expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ _is_whole });
-  }
-});
-
-test('series that wait keep their days when the profile gets another time zone, also a second time', async () => {
-  const followZone = async (timezone: string) => {
-    app.user.set({ preferences: { timezone } });
-    const storage = restart();
-    await storage.setup.check(device.metadata);
-    return storage;
-  };
-  const { changes } = await followZone('Europe/London');
-  // A Sunday in London, and a Monday in Kolkata.
-  const start = { date_start: '2027-01-10T20:30:00Z', repeat_selector: 'None' };
-  const inLondon = { repeat_type: 'Weekly', repeat_dow: '02', repeat_days: '', repeat_until: '2027-01-24' };
-  await changes.create('Meetings', { id: 'm1', name: 'Tasting', ...start, ...inLondon });
-  await changes.create('Meetings', { id: 'm2', name: 'Once', ...start, repeat_type: '' });
-  const inKolkata = { ...inLondon, repeat_dow: '13', repeat_until: '2027-01-25' };
-  for (const [zone, rule] of [
-    ['Asia/Kolkata', inKolkata],
-    ['Europe/London', inLondon],
-  ] as const) {
-    const storage = await followZone(zone);
-    expect(await storage.records.read('Meetings', 'm1')).toMatchObject(rule);
-    const rows = await storage.log.list();
-    const sent = rows.find(({ _tx_bean_id: id }) => id === 'm1')?._tx_updated_fields;
-    expect(mapValues(sent, 'after')).toMatchObject(rule);
   }
 });
 

@@ -1,5 +1,3 @@
-import { logError } from '../../app/logger';
-import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -32,15 +30,4 @@ export async function openSeries(series: OpenedSeries, { module, place }: Openin
   const title = app.lang.get('LBL_EDIT_ALL_RECURRENCES');
   const headerConfig = { title, save: true, cancel: true, mainMenu: false };
   openOnTop({ module, series, place }, { view, baseType: 'edit', module, context, headerConfig });
-}
-
-/** Loads the last events of a series, with their starts. Returns none if the server can't be reached. */
-export async function readLaterEvents({ module, id }: TarvoBean): Promise<TarvoBean[]> {
-  if (!isOnline()) return [];
-  const events = app.data.createBeanCollection(module);
-  events.orderBy = { field: 'date_start', direction: 'desc' };
-  const filter = [{ repeat_parent_id: String(id) }];
-  const params = { skipOfflineRead: true, skipOfflineSave: true };
-  await events.fetchAsync({ fields: ['date_start'], filter, params, backgroundSync: true }).catch(logError);
-  return events.models;
 }

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { RecurrenceField } from '../../fields/recurrence/recurrence-field';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -75,58 +74,6 @@ test('a series moves to another weekday with its first event, and back, but not 
   expect(series.model?.get('repeat_dow')).toBe('1');
 });
 
-test('a series moves on its own weekday, also if its rule was made in another time zone of the profile', async () => {
-  const at = (day: number, hour: number) => new Date(2026, 6, day, hour).toISOString();
-  const rule = { repeat_parent_id: '', repeat_type: 'Weekly', repeat_dow: '1', repeat_count: 3 };
-  const tuesday = { ...stored, ...rule, date_start: at(7, 1), date_end: at(7, 2) };
-  await editSeries({}, app.data.createBean('Meetings', tuesday));
-  await network.answer('Meetings/m1', tuesday);
-  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
-  // The user is faster than the other events.
-  form.model?.set({ date_start: at(8, 1) });
-  const opening = (form.getField('recurrence') as RecurrenceField).onClick();
-  await network.answer('Meetings?', {
-    records: [14, 21].map((day) => ({ id: `m${day}`, date_start: at(day, 1) })),
-  });
-  await opening;
-  const screen = app.controller.layoutManager.getLayouts().at(-1)?.getMainView();
-  expect(screen?.model?.get('repeat_dow')).toEqual(['3']);
-  await expect.poll(() => form.model?.get('repeat_dow')).toBe('3');
-  form.model?.set({ date_start: at(7, 3) });
-  expect(form.model?.get('repeat_dow')).toBe('2');
-});
-
-test('a series stays on its weekday in another time zone after its first event was moved alone', async () => {
-  // There, the late evening of a Monday is on Tuesday.
-  app.user.set({ preferences: { timezone: 'Pacific/Kiritimati' } });
-  const at = (day: number, hour: number) => new Date(2026, 6, day, hour).toISOString();
-  const rule = { repeat_parent_id: '', repeat_type: 'Weekly', repeat_dow: '2', repeat_count: 3 };
-  const first = { ...stored, ...rule, date_start: at(6, 1), date_end: at(6, 2) };
-  const others = [13, 20].map((day) => ({ id: `m${day}`, date_start: at(day, 23) }));
-  await editSeries({}, app.data.createBean('Meetings', first));
-  await network.answer('Meetings/m1', first);
-  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
-  // The user sees that a save has begun, also while the other events are still loading.
-  const early = form.save([], { skipResultHandling: true });
-  await expect.poll(() => app.alert.get('DATA_UPDATING')).toBeDefined();
-  await network.answer('Meetings?', { records: others });
-  expect((await early).result).toBe('unchanged');
-  expect(form.model?.get('repeat_dow')).toBe('1');
-  expect(form.hasUnsavedChanges()).toBe(false);
-  const save = async (values: object) => {
-    form.model?.set(values);
-    const saving = form.save([], { skipResultHandling: true });
-    const { body } = await network.next('Meetings/m1');
-    await network.answer('Meetings/m1', { ...first, ...values });
-    await network.answer('Meetings?', { records: others });
-    await saving;
-    return JSON.parse(String(body)).repeat_dow;
-  };
-  // The others keep their times, so the server must not create them again.
-  expect(await save({ location: 'Room 2' })).toBeUndefined();
-  expect(await save({ date_end: at(6, 3) })).toBe('1');
-});
-
 test.each<[string, object, string[]]>([
   ['has moved, because they are gone', { date_start: '2026-07-02T09:00:00Z' }, ['#Meetings']],
   ['has not moved', { location: 'Room 2' }, ['#Meetings/m1', '#Meetings/m2']],
@@ -142,7 +89,6 @@ test.each<[string, object, string[]]>([
     await editSeries({}, app.data.createBean('Meetings', weekly));
     const first = { ...weekly, id: 'm0', repeat_parent_id: '' };
     await network.answer('Meetings/m0', first);
-    await network.answer('Meetings?', { records: [] });
     const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
     form.model?.set(values);
     const save = form.save();
@@ -182,7 +128,6 @@ test.each([
   const series = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly', date_modified };
   await editSeries({}, app.data.createBean('Meetings', series));
   await network.answer('Meetings/m1', series);
-  if (date_modified) await network.answer('Meetings?', { records: [] });
   const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
   form.model?.set('location', 'Room 2');
   // The connection can also go while the form is being saved.
@@ -217,25 +162,6 @@ test('a restored draft of a logged call keeps what the user had entered', async 
     status: 'Held',
   });
   expect(getForm().unsaved?.enteredFields.slice().sort()).toEqual(['date_end', 'name']);
-});
-
-test('a restored draft of a series keeps its days when the profile gets another time zone, and another', async () => {
-  app.user.set({ preferences: { timezone: 'Europe/London' } });
-  app.controller.navigate('Meetings/create');
-  await expect.poll(getForm).toBeDefined();
-  getForm().unsaved?.begin();
-  // A Sunday in London, and a Monday in Kolkata.
-  const start = { date_start: '2027-01-10T20:30:00Z', date_end: '2027-01-10T21:30:00Z' };
-  getForm().model?.set({ ...start, repeat_type: 'Weekly', repeat_dow: '0' });
-  for (const [timezone, repeat_dow] of [
-    ['Asia/Kolkata', '1'],
-    ['Europe/London', '0'],
-  ]) {
-    app.controller.clean({ disposeAll: true });
-    app.user.set({ preferences: { timezone } });
-    app.navigation.manager.refresh();
-    expect(getForm().model?.attributes).toMatchObject({ ...start, repeat_dow });
-  }
 });
 
 test.each([

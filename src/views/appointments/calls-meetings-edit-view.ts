@@ -1,7 +1,6 @@
 import { forbidOtherEvents } from '../../app/screens/record-events';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
-import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationTask } from '../../framework/records/bean-validation';
@@ -11,13 +10,11 @@ import { ADOPTED } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { askAboutSeries, isInSeries, reachSeries } from '../actions/delete-record';
-import { readLaterEvents } from '../actions/edit-series';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
-import { FittedRule } from './fitted-rule';
 import { Invitations } from './invitations';
 import { MovingRule, toRule } from './recurrence-rule';
 import { validateRule } from './validate-rule';
@@ -45,7 +42,6 @@ export class CallsMeetingsEditView extends TasksEditView {
   readonly #rule = new MovingRule();
   /** The last save has moved a whole series. */
   #hasMoved = false;
-  readonly #fitted = new FittedRule();
 
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
@@ -77,13 +73,6 @@ export class CallsMeetingsEditView extends TasksEditView {
   /** A series that the server doesn't have yet has no other events, so the form stays about all of them when it is sent. */
   #noteNewSeries(): void {
     if (this.#isUnsent) this.context.set('isParentRecurrence', true);
-  }
-
-  override _onDataSyncComplete(method?: RequestMethod, error?: unknown): void {
-    super._onDataSyncComplete(method, error);
-    if (error || !this.#isStoredSeries || !this.unsaved) return;
-    const laterEvents = readLaterEvents(this.unsaved.record);
-    this.#fitted.fit(this.unsaved, laterEvents, (former) => this.model && this.#moveRule(this.model, former));
   }
 
   // Fields
@@ -195,19 +184,10 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   // Saving
 
-  override _getChangedFields(): string[] {
-    return this.#fitted.leaveOut(super._getChangedFields(), this.model?.attributes ?? {}, isTiming);
-  }
-
   /** The save is for all events of a series. A new series may already be stored if only its invitations failed. */
   get #isSeries(): boolean {
     const { model } = this;
     return Boolean(model && !model.isNew() && this.#isWholeSeries && isInSeries(model));
-  }
-
-  /** The form is about all events of a series that the server has. */
-  get #isStoredSeries(): boolean {
-    return !this.isCreate && this.#isSeries && !this.#isUnsent;
   }
 
   override _getSavingTasks(extraFields: string[]): SaveStep[] {
@@ -233,7 +213,8 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
-    this.#hasMoved = this.#isSeries && fields.some(isTiming);
+    this.#hasMoved =
+      this.#isSeries && fields.some((name) => TIMES.includes(name) || name.startsWith('repeat_'));
     return this.#isSeries ? { ...options, ...reachSeries(this.model) } : options;
   }
 
@@ -254,11 +235,6 @@ export class CallsMeetingsEditView extends TasksEditView {
   deleteAllOccurrences(): void {
     this.deleteRecord(reachSeries(this.model));
   }
-}
-
-/** Whether a change of this field moves a whole series. */
-function isTiming(name: string): boolean {
-  return TIMES.includes(name) || name.startsWith('repeat_');
 }
 
 function toFields({ hours, minutes }: { hours: number; minutes: number }): Attributes {

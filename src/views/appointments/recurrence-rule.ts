@@ -1,19 +1,9 @@
-import { castArray, intersection, isEqual, maxBy, omit, pick, sortBy } from 'lodash-es';
-import {
-  DAY,
-  nameDays,
-  ORDINALS,
-  RepeatSelector,
-  toPhoneDay,
-  toPhoneDays,
-  toProfileDay,
-  toProfileDays,
-  WEEKDAYS,
-} from '../../app/utils/profile-days';
+import { isEqual, omit, pick } from 'lodash-es';
 import {
   RepeatEndTypes,
   type RepeatFieldName,
   RepeatFieldNames,
+  RepeatSelector,
   RepeatType,
 } from '../../fields/recurrence/repeat-fields';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
@@ -43,105 +33,38 @@ export function completeRule(rule: Attributes): Attributes {
   return isWeekdayMissing && start ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
 }
 
-const WEEK = 7 * DAY;
+const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+const ORDINALS = ['first', 'second', 'third', 'fourth'];
 
 /** The values that fit a day, by the fields with which a rule names its days. */
 const DAY_VALUES: Partial<Record<RepeatFieldName, (day: Date) => unknown[]>> = {
-  repeat_dow: (day) => [String(day.getUTCDay())],
-  repeat_days: (day) => [String(day.getUTCDate())],
-  repeat_unit: (day) => [WEEKDAYS[day.getUTCDay()]],
+  repeat_dow: (day) => [String(day.getDay())],
+  repeat_days: (day) => [String(day.getDate())],
+  repeat_unit: (day) => [WEEKDAYS[day.getDay()]],
   repeat_ordinal: (day) => {
-    const ordinal = ORDINALS[Math.ceil(day.getUTCDate() / 7) - 1] ?? 'last';
-    const isLast = new Date(day.getTime() + WEEK).getUTCMonth() !== day.getUTCMonth();
-    return isLast ? [ordinal, 'last'] : [ordinal];
+    const nextWeek = new Date(day.getFullYear(), day.getMonth(), day.getDate() + 7);
+    const ordinal = ORDINALS[Math.ceil(day.getDate() / 7) - 1] ?? 'last';
+    return nextWeek.getMonth() === day.getMonth() ? [ordinal] : [ordinal, 'last'];
   },
 };
 
-const DAY_FIELDS = ['repeat_selector', 'repeat_until', ...Object.keys(DAY_VALUES)];
-
 /**
- * Moves a record's rule with the first event. The user still sees the same days, unless the rule names only that of the
- * former start.
+ * Moves the rule with the first event. Returns the values that change: none if the rule names other days than that of
+ * the former start, or several.
  */
-export function followStart(record: Attributes, former: unknown, start: unknown): Attributes {
-  return convertDays(record, former, start, getDaysOf);
-}
-
-/** Names the days that the user has seen so far for a series whose first event was moved without the others. */
-export function keepDays(record: Attributes, former: unknown, start: unknown): Attributes {
-  return convertDays(record, former, start);
-}
-
-/**
- * Names the days on which the events of a series are. The server keeps the names from when the series was made, and the user's
- * profile can have got another time zone since.
- */
-export function nameEventDays(record: Attributes, starts: unknown[]): Attributes {
-  const days = starts.map((start) => toProfileDay(start));
-  const rules = [0, 1, -1].map((lead) => nameDays(readLists(record), lead));
-  const best = maxBy(rules, (rule) => countDays(rule, days));
-  if (!best || best === rules[0]) return {};
-  const named = Object.entries(pick(best, DAY_FIELDS));
-  return Object.fromEntries(named.map(([name, value]) => [name, toStoredValue(name, value)]));
-}
-
-/** Counts the days that a rule names. A daily rule only says which one is the last. */
-function countDays(rule: Attributes, days: Date[]): number {
-  const { repeat_type: type, repeat_interval: interval } = rule;
-  if (type !== RepeatType.DAILY) return days.filter((day) => isDayOf(rule, day)).length;
-  const step = Number(interval || 1);
-  const last = Math.max(...days.map(Number));
-  const distances = sortBy(days.map((day) => Math.round((last - Number(day)) / DAY)));
-  // Otherwise, somebody has moved single events. The first one can be further away, because only the last others are loaded.
-  const isInTurn = distances
-    .slice(0, Math.max(2, days.length - 1))
-    .every((each, index) => each === index * step);
-  return Number(isInTurn && isDayOf(rule, new Date(last)) && !isDayOf(rule, new Date(last + step * DAY)));
-}
-
-function isDayOf(rule: Attributes, day: Date): boolean {
-  const { repeat_type: type, repeat_selector: selector, repeat_unit: unit, repeat_until: until } = rule;
-  if (until && day.getTime() >= Date.parse(String(until)) + DAY) return false;
-  const date = day.getUTCDate();
-  if (getSelectors(type).length && (selector || RepeatSelector.NONE) === RepeatSelector.NONE) {
-    return date === toProfileDay(rule.date_start).getUTCDate();
-  }
-  if (selector === RepeatSelector.ON && unit === 'Day') {
-    const isLast = new Date(day.getTime() + DAY).getUTCDate() === 1;
-    return rule.repeat_ordinal === (isLast ? 'last' : ORDINALS[date - 1]);
-  }
-  return getVisibleRepeatFields(rule).every((name) => {
-    const fitting = DAY_VALUES[name]?.(day);
-    return !fitting || intersection(fitting, castArray(rule[name])).length > 0;
-  });
-}
-
-function convertDays(
-  record: Attributes,
-  former: unknown,
-  start: unknown,
-  choose?: (start: unknown, rule: Attributes) => Attributes,
-): Attributes {
-  const rule = toRule({ ...record, date_start: former });
-  const values = toRecordValues({ ...rule, ...choose?.(start, rule), date_start: start });
-  const names: string[] = [record, rule, values].flatMap(getVisibleRepeatFields);
-  return pick(values, intersection(DAY_FIELDS, names));
-}
-
-/** Names the day of the start in the same way as a rule. Returns nothing if the rule names others than its first event. */
-function getDaysOf(start: unknown, rule: Attributes): Attributes {
+export function followStart(rule: Attributes, former: unknown, start: unknown): Attributes {
   const values: Attributes = {};
   for (const name of getVisibleRepeatFields(rule)) {
     const valuesOf = DAY_VALUES[name];
     if (!valuesOf) continue;
-    const [before = [], after = []] = [rule.date_start, start].map((moment) => valuesOf(toPhoneDay(moment)));
-    const value = String(rule[name]);
-    if (!before.includes(value)) return {};
-    const day = after.includes(value) ? value : after[0];
-    values[name] = Array.isArray(rule[name]) ? [day] : day;
+    const [before = [], after = []] = [former, start].map((moment) => valuesOf(new Date(String(moment))));
+    if (!before.includes(String(rule[name]))) return {};
+    values[name] = after.includes(rule[name]) ? rule[name] : after[0];
   }
   return values;
 }
+
+const DAY_FIELDS = ['repeat_type', 'repeat_selector', ...Object.keys(DAY_VALUES)];
 
 /**
  * Lets a rule follow each new start of its series. Always begins with the rule that the user has chosen, so that it is
@@ -149,45 +72,37 @@ function getDaysOf(start: unknown, rule: Attributes): Attributes {
  */
 export class MovingRule {
   #chosen: Attributes = {};
-  #former: unknown;
   #moved?: Attributes;
 
-  /** Returns the days of the rule. The start may be empty until the user has chosen another one. */
+  /** Returns the values that change. The start may be empty until the user has chosen another one. */
   follow(rule: Attributes, former: unknown, start: unknown): Attributes {
-    const days = pick(rule, ['repeat_type', ...DAY_FIELDS]);
-    if (!isEqual(days, this.#moved)) [this.#chosen, this.#former] = [days, former];
-    this.#moved = start ? { ...this.#chosen, ...followStart(this.#chosen, this.#former, start) } : days;
-    return this.#moved;
+    const days = pick(rule, DAY_FIELDS);
+    if (!isEqual(days, this.#moved)) this.#chosen = { ...days, date_start: former };
+    const values = start ? followStart(this.#chosen, this.#chosen.date_start, start) : {};
+    this.#moved = { ...days, ...values };
+    return values;
   }
 }
 
-/** Converts the record's values to a rule with the days that the user sees. The server sends lists as text. */
+/** Converts the record's values to a rule. The server sends lists as text. */
 export function toRule(values: Attributes): Attributes {
-  const { repeat_until: until } = values;
-  return toPhoneDays({
-    ...DEFAULTS,
-    ...readLists(values),
-    repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
-  });
-}
-
-function readLists(values: Attributes): Attributes {
-  const { repeat_days: days, repeat_dow: weekdays } = values;
+  const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
   return {
+    ...DEFAULTS,
     ...values,
     repeat_days: days && typeof days === 'string' ? days.split(',') : days,
     repeat_dow: typeof weekdays === 'string' ? [...weekdays] : weekdays,
+    repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
   };
 }
 
 /** Converts the rule to the record's values. Resets unused ones, so that nothing of an earlier rule stays in effect. */
 export function toRecordValues(rule: Attributes): Attributes {
-  const values = toProfileDays(rule);
-  const names = isRepeating(rule) ? getVisibleRepeatFields(values) : [];
+  const names = isRepeating(rule) ? getVisibleRepeatFields(rule) : [];
   return Object.fromEntries(
     STORED.map((name) => [
       name,
-      names.includes(name) ? toStoredValue(name, values[name]) : (DEFAULTS[name] ?? ''),
+      names.includes(name) ? toStoredValue(name, rule[name]) : (DEFAULTS[name] ?? ''),
     ]),
   );
 }

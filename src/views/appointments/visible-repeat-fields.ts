@@ -1,8 +1,8 @@
-import { RepeatSelector } from '../../app/utils/profile-days';
 import {
   RepeatEndTypes,
   type RepeatFieldName,
   RepeatFieldNames,
+  RepeatSelector,
   RepeatType,
 } from '../../fields/recurrence/repeat-fields';
 import type { Attributes } from '../../framework/records/model';

@@ -1,5 +1,4 @@
 import { compact, mapValues, omit, pickBy } from 'lodash-es';
-import { followTimeZone } from '../../app/utils/profile-days';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -46,8 +45,6 @@ export interface Draft extends ScreenDraft {
   /** The related records that these saves have sent. */
   sentParts: SentLists;
   isHalfSaved: boolean;
-  /** That of the user's profile, in which the values name the days of a series. Missing in drafts of earlier versions. */
-  timeZone?: string;
 }
 
 /**
@@ -121,14 +118,11 @@ export function enterAgain(
     unfinished,
     initial,
     before,
-    seen: version,
     sentParts,
-    timeZone,
-  }: Pick<Draft, 'values' | 'unfinished' | 'initial' | 'before' | 'seen' | 'sentParts' | 'timeZone'>,
+  }: Pick<Draft, 'values' | 'unfinished' | 'initial' | 'before' | 'sentParts'>,
 ): void {
   const lists = record.getCollectionFields(values);
-  const single = omit(getFormerValues(values, unfinished), Object.keys(lists));
-  record.set({ ...single, ...followTimeZone(version, values, timeZone) }, { isDraft: true });
+  record.set(omit(getFormerValues(values, unfinished), Object.keys(lists)), { isDraft: true });
   for (const [name, entries] of Object.entries(lists)) {
     const list = record.getRecords(name);
     if (!list || !Array.isArray(entries)) continue;

@@ -458,7 +458,6 @@ export class UnsavedForm extends UnsavedRecord {
       sentParts: this.sentParts.getDraft(),
       isHalfSaved: this.isHalfSaved,
       parts: (this.isHalfSaved || parts?.hasChanges()) && parts?.getDraft(),
-      timeZone: app.user.getPreference('timezone'),
     };
   }
 

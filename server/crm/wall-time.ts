@@ -2,7 +2,7 @@ const PARTS = ['year', 'month', 'day', 'hour', 'minute', 'second'] as const;
 
 /**
  * What calendar and clock show at a moment in a time zone, such as "Europe/London". The result has it as UTC. Without a
- * zone, or for one that the device doesn't know, it is the device's own.
+ * zone, or for an unknown one, it is the server's own.
  */
 export function toWallTime(moment: Date, timeZone?: string): Date {
   if (Number.isNaN(moment.getTime())) return moment;
