@@ -114,11 +114,6 @@ export class CommentLogField extends TarvoField {
     this.comments = sorted.slice(0, this.isListExpanded ? undefined : PREVIEW_LENGTH).map(describe);
   }
 
-  override onAfterRender(): void {
-    super.onAfterRender();
-    app.liveRelativeDates.add(this.$('time').get());
-  }
-
   /** A form uses the same template. */
   override _getFallbackTemplate(): string {
     return 'detail';
