@@ -383,9 +383,9 @@ test('adds more options to the selected ones, and offers only unselected ones', 
   expect(field.model.get('likes')).toEqual(['a', 'c']);
 });
 
-test('shows selected options that are no longer in the list, so that the user can remove them', () => {
+test('only a form shows selected options that are no longer in the list, so that the user can remove them', () => {
   const field = { name: 'likes', type: 'multienum', options: { a: 'Art' } };
-  expect(openField('detail', field, { likes: ['old', 'a'] }).$el.text()).toContain('old, Art');
+  expect(openField('detail', field, { likes: ['old', 'a'] }).value).toBe('Art');
   const form = openField('edit', field, { likes: ['old', 'a'] });
   form.$('[item-id="old"] button').trigger('click');
   expect(form.model.get('likes')).toEqual(['a']);

@@ -1,4 +1,4 @@
-import { isEqual, isString, noop, union, without } from 'lodash-es';
+import { compact, isEqual, isString, noop, union, without } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -9,7 +9,6 @@ import type { PickerEntry } from '../../ui/pick';
 import { pickSeveral } from '../base/pick-several';
 import { TarvoField } from '../base/tarvo-field';
 import { type Choice, getRoleFilter, isRuntimeFilter, type OptionSource, toChoices } from '../enum/choices';
-import { getOptionText } from '../enum/option-text';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -18,10 +17,8 @@ declare module '../../ui/component-registry' {
   }
 }
 
-const joinOptions: ListText = (value, field, record) =>
-  readKeys(value)
-    .map((key) => getOptionText(key, field, record))
-    .join(', ');
+const joinOptions: ListText = (value, { options }, { module }) =>
+  joinTexts(readKeys(value), isString(options) ? getListChoices(options) : toChoices(options, module));
 
 /** Any number of options from a list. */
 export class MultienumField extends TarvoField {
@@ -53,14 +50,14 @@ export class MultienumField extends TarvoField {
   }
 
   /**
-   * Returns each selected option on a form, and their texts elsewhere. An option that is no longer in the list shows its
-   * key, so that the user can remove it.
+   * Returns each selected option on a form, and their texts elsewhere. Only a form shows an option that is no longer in the
+   * list, by its key, so that the user can remove it.
    */
   override format(value: unknown): unknown {
-    const texts = new Map(this.enumOptions);
     const keys = this.isLoading ? [] : readKeys(value);
-    const chosen = keys.map((key) => ({ key, text: texts.get(key) ?? key }));
-    return this.isInput ? chosen : chosen.map(({ text }) => text).join(', ');
+    if (!this.isInput) return joinTexts(keys, this.enumOptions);
+    const texts = new Map(this.enumOptions);
+    return keys.map((key) => ({ key, text: texts.get(key) ?? key }));
   }
 
   override getPlaceholderText(): string {
@@ -188,6 +185,12 @@ function getListChoices(name: string): Choice[] {
   const list = lookUp(app.metadata.getStrings('app_list_strings'), name);
   const texts = Array.isArray(list) ? list.filter(isString) : [];
   return texts.length ? texts.map((text) => [text, text]) : toChoices(name);
+}
+
+/** Joins the texts of the options that are in the list. If the list isn't known, the keys are all there is. */
+function joinTexts(keys: string[], choices: Choice[]): string {
+  const texts = new Map(choices);
+  return compact(texts.size ? keys.map((key) => texts.get(key)) : keys).join(', ');
 }
 
 /** Older servers send the keys as one text: "^Food^,^Retail^". */
