@@ -21,10 +21,12 @@ it.each([
 });
 
 it.each([
-  ['an empty checkbox is saved as unchecked', 1, false],
-  ['a checkbox that the device does not know stays as it is', 0, null],
-])('%s', (_what, _is_whole, stored) => {
+  ['an empty checkbox reads "No" and is saved as unchecked', 1, 'LBL_NO', false],
+  ['a checkbox that the device does not know reads neither, and stays as it is', 0, '', null],
+])('%s', (_what, _is_whole, text, stored) => {
   const values = { id: 'a1', date_modified: 'monday', _is_whole, name: null };
+  const field = openField('detail', { type: 'bool' }, values);
+  expect([field.value, field.$('.field-detail__value').text()]).toEqual([false, text]);
   expect(openField('edit', { type: 'bool' }, values).model.get('name')).toBe(stored);
 });
 

@@ -1,3 +1,4 @@
+import { isString } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FieldOptions } from '../../framework/components/field';
 import { isKnown } from '../../framework/records/known-values';
@@ -36,8 +37,15 @@ export class BoolField extends TarvoField {
   }
 
   override format(value: unknown): unknown {
-    if (this.isInput) return isOn(value);
-    return isKnown(this.model, this.name) ? toAnswer(value) : '';
+    return isOn(value);
+  }
+
+  /** The value in words. Empty if the phone doesn't know it. */
+  get answer(): unknown {
+    const { model, name, value } = this;
+    // The server has yet to calculate it.
+    if (isString(value)) return value;
+    return isKnown(model, name) ? toAnswer(value) : '';
   }
 
   override unformat(): unknown {
