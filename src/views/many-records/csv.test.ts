@@ -14,11 +14,12 @@ test.each([
   ['', '""'],
   ['=HYPERLINK("http://x")', '"\'=HYPERLINK(""http://x"")"'],
   ['+SUM(A1)', '"\'+SUM(A1)"'],
-  ['@cmd', '"\'@cmd"'],
   ['\t=1', '"\'\t=1"'],
-  ['-2+3+cmd', '"\'-2+3+cmd"'],
-  ['+351 (22) 555-01.02/3', '"+351 (22) 555-01.02/3"'],
-  ['-1,250.50', '"-1,250.50"'],
+  ["-2+cmd|' /C calc'!A0", "\"'-2+cmd|' /C calc'!A0\""],
+  ['-1+\nLOG10(5)', '"\'-1+\nLOG10(5)"'],
+  ['+49(0)30 123-01.02 ext. 4', '"+49(0)30 123-01.02 ext. 4"'],
+  ['-50% Sale (May)', '"-50% Sale (May)"'],
+  ['@home GmbH', '"@home GmbH"'],
 ])('writes %j as %s', (text, cell) => {
   expect(writeCsv(['Name', 'Size, "cm"'], [[text, 'x']])).toBe(`Name,"Size, ""cm"""\n${cell},"x"\n`);
 });

@@ -1,7 +1,8 @@
-/** Text that a spreadsheet would run as a formula. */
-const FORMULA = /^[=+\-@\t\r]/;
-/** Phone numbers and amounts start the same way, but are harmless. */
-const NUMBER = /^[\d\s+\-().,/]*$/;
+/**
+ * Text that a spreadsheet would run: a formula, or a calculation that calls a function or another program. Names and phone
+ * numbers can start like a calculation, too.
+ */
+const FORMULA = /^\s*(=|[+\-@].*(\p{L}\d*\(|\|[^|]*!))/su;
 
 /** Writes a table as CSV text: the column names, then the rows. */
 export function writeCsv(labels: string[], rows: string[][]): string {
@@ -10,7 +11,7 @@ export function writeCsv(labels: string[], rows: string[][]): string {
 }
 
 function writeCell(text: string): string {
-  return quote(FORMULA.test(text) && !NUMBER.test(text) ? `'${text}` : text);
+  return quote(FORMULA.test(text) ? `'${text}` : text);
 }
 
 function quote(text: string): string {
