@@ -171,6 +171,13 @@ test("resets the condition when the field or operator changes, and uses the user
   expect(getStoredFilters('Opportunities')).toMatchObject([{ id: '0', filter_definition: [clause] }]);
 });
 
+test('looks as far for records nearby as the map does, unless the user chooses another distance', async () => {
+  await open('filter-edit');
+  await choose('Field', 'Distance');
+  await choose('Operator', 'Nearby');
+  await expect.element(page.getByLabelText('Radius')).toHaveValue('250');
+});
+
 test('says which amounts of a range are not numbers, and saves the filter when they are corrected', async () => {
   await open('filter-edit', undefined, 'Opportunities');
   await choose('Field', 'Amount');

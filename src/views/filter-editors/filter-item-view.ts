@@ -77,9 +77,12 @@ export class FilterItemView extends StaticView {
     this.render();
   }
 
-  /** A new amount uses the user's own currency. A saved one keeps its currency. */
+  /** A new condition starts with the usual distance, or with the user's own currency. A saved one keeps its values. */
   override onBeforeRender(): void {
     super.onBeforeRender();
+    for (const { name = '', default: preset } of this.displayFields) {
+      if (preset && !this.model.has(name)) this.model.set({ [name]: preset }, { silent: true });
+    }
     if (this.field?.type !== 'currency' || this.model.has('currency_id')) return;
     const { currency } = app;
     const currency_id = this.field.is_base_currency

@@ -1,3 +1,4 @@
+import { app } from '../../framework/app';
 import { getFilterControl } from '../../framework/metadata/field-types';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { getCountries } from '../filters/countries';
@@ -28,7 +29,13 @@ export interface Comparison {
 const FREE = { required: false, enforced: false, default: undefined };
 
 const getRadiusControls = (): ViewField[] => [
-  { name: 'radius', label: 'LBL_RADIUS', type: 'int', ...FREE },
+  {
+    name: 'radius',
+    label: 'LBL_RADIUS',
+    type: 'int',
+    ...FREE,
+    default: app.config.korvelMaps.defaultMapRadius,
+  },
   {
     name: 'unitType',
     label: 'LBL_SELECT_UNIT_TYPE',
