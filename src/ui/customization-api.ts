@@ -1,3 +1,4 @@
+import { isFunction } from 'lodash-es';
 import { isDashletClass } from '../app/dashboards/dashboards-manager';
 import type { AddRoutesOptions, RouteDefinition } from '../app/navigation/step-registry';
 import { type AppConfig, app } from '../framework/app';
@@ -26,7 +27,8 @@ export interface MainMenuItem {
   route: string;
   rank?: number;
   handler?: () => void;
-  isVisible?: () => boolean;
+  /** Only a function can hide the item. */
+  isVisible?: boolean | (() => boolean);
   hasHandler?: boolean;
 }
 
@@ -79,7 +81,8 @@ export class CustomizationApi {
   /** Returns the added menu items that are currently visible. */
   getCustomMainMenuItems(): MainMenuItem[] {
     return this.#mainMenuItems.filter(
-      ({ label, isVisible }) => !isVisible || callSafely(`isVisible of the menu item "${label}"`, isVisible),
+      ({ label, isVisible }) =>
+        !isFunction(isVisible) || callSafely(`isVisible of the menu item "${label}"`, isVisible),
     );
   }
 
