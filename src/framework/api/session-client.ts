@@ -1,7 +1,7 @@
 import { app } from '../app';
 import { toMaskedJson } from '../mask-secrets';
 import { HttpError } from './http-error';
-import type { HttpRequest } from './http-request';
+import { HttpRequest } from './http-request';
 import type { QueryParams, RequestCallbacks, RequestHandle, RequestOptions } from './record-requests';
 import { RequestSender, type RequestSenderOptions } from './request-sender';
 import { buildEndpointUrl, encodeQuery, type UrlAttributes } from './urls';
@@ -31,6 +31,7 @@ export class SessionClient extends RequestSender {
   serverUrl: string;
   readonly clientID: string;
   #identityService: IdentityService = {};
+  #renewing?: Promise<unknown>;
 
   constructor(options: SessionOptions) {
     super(options);
@@ -49,16 +50,15 @@ export class SessionClient extends RequestSender {
     return buildEndpointUrl(this.serverUrl, module, action, attributes, { ...params, platform });
   }
 
-  /** Signs in. `info` tells the server about the app and the device. */
-  login(
-    { username, password }: Credentials,
-    info: object = {},
-    callbacks: RequestCallbacks = {},
-  ): HttpRequest {
+  /**
+   * Signs in. `info` tells the server about the app and the device. Extensions renew the tokens with `null` and
+   * `{ refresh: true }`.
+   */
+  login(credentials: Credentials | null, info: object = {}, callbacks: RequestCallbacks = {}): HttpRequest {
+    if (!credentials) return this.#refresh(callbacks);
     const grant = {
       grant_type: 'password',
-      username,
-      password,
+      ...credentials,
       ...this.#getClient(),
       ...info,
       client_info: info,
@@ -150,6 +150,30 @@ export class SessionClient extends RequestSender {
   }
 
   protected async renewTokens(): Promise<HttpError | undefined> {
+    const answer = await this.#renew();
+    return answer instanceof HttpError ? answer : undefined;
+  }
+
+  /** If the server refuses, the next request ends the session. */
+  #refresh(callbacks: RequestCallbacks): HttpRequest {
+    const request = new HttpRequest({ url: this.buildURL('oauth2', 'token'), headers: {} }, callbacks);
+    this.#renew().then((answer) => {
+      if (answer instanceof HttpError) this.reportError(answer, callbacks);
+      else callbacks.success?.(answer, request);
+      callbacks.complete?.(request);
+    });
+    return request;
+  }
+
+  /** Gets new tokens and stores them. Resolves with the answer that contains them, or with the error. */
+  #renew(): Promise<unknown> {
+    this.#renewing ??= this.#askForTokens().finally(() => {
+      this.#renewing = undefined;
+    });
+    return this.#renewing;
+  }
+
+  async #askForTokens(): Promise<unknown> {
     const { token_endpoint } = this.#identityService;
     const usedToken = this.getRefreshToken();
     const request = token_endpoint ? this.#askIdentityService(token_endpoint) : this.#askServer();
@@ -157,7 +181,7 @@ export class SessionClient extends RequestSender {
     // If the user has signed out or in again meanwhile, the old session must not come back.
     if (this.getRefreshToken() !== usedToken) return new HttpError({}, 'abort', 'abort');
     if (answer instanceof HttpError) return answer;
-    return this.tokens.save(answer) ? undefined : new HttpError({}, 'parsererror', NO_TOKEN);
+    return this.tokens.save(answer) ? answer : new HttpError({}, 'parsererror', NO_TOKEN);
   }
 
   /**

@@ -214,6 +214,27 @@ test('a request with outdated hashes is sent again once the app has newer ones, 
   expect(network.sent).toHaveLength(7);
 });
 
+test('an extension renews the token, along with the requests that wait for a new one', async () => {
+  const answer = { access_token: 'new' };
+  const [success, error, complete] = [vi.fn(), vi.fn(), vi.fn()];
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  client.login(null, { refresh: true }, { success, complete });
+  await network.last('/token').answer(answer);
+  expect(success).toHaveBeenCalledWith(answer, expect.anything());
+  expect(network.last()).toMatchObject({
+    url: '/rest/v10/a?platform=mobile',
+    headers: { 'OAuth-Token': 'new' },
+  });
+  expect(network.sent).toHaveLength(3);
+
+  client.login(null, { refresh: true }, { error, complete });
+  await network.last('/token').fail('error');
+  expect(error).toHaveBeenCalledTimes(1);
+  expect(complete).toHaveBeenCalledTimes(2);
+  expect(client.getOAuthToken()).toBe('new');
+});
+
 test('a new token that is refused as well ends the session instead of being renewed again', async () => {
   client.setRefreshTokenErrorCallback(() => events.push('sign-in lost'));
   send('a');
