@@ -1,5 +1,5 @@
 import { castArray, isObject } from 'lodash-es';
-import { maskSecrets, toMaskedJson } from '../framework/mask-secrets';
+import { maskSecrets } from '../framework/mask-secrets';
 import { membersOf } from '../framework/utils/members';
 
 type Picker = (items: unknown[]) => unknown[];
@@ -37,11 +37,17 @@ function print(item: unknown, isDetailed: boolean): unknown {
   if (item instanceof Error) return maskSecrets(isDetailed ? item.stack : item.message || item.name);
   if (!isDetailed) return maskSecrets(membersOf(item).message) ?? '[Object]';
   try {
-    return toMaskedJson(item);
+    return maskSecrets(JSON.stringify(item, simplify));
   } catch {
-    // Components refer to themselves, which JSON can't represent.
+    // Some objects refer to themselves, which JSON can't represent.
     return Object.prototype.toString.call(item);
   }
+}
+
+/** Names components, which refer to each other, and hides what users search for. */
+function simplify(name: string, member: unknown): unknown {
+  if (isObject(member) && 'cid' in member && 'el' in member) return String(member);
+  return member && /^(q|query|filter\w*)$/.test(name) ? '***' : member;
 }
 
 /** Leaves out texts: users have written them, or search for them. */

@@ -52,6 +52,14 @@ test.each<[items: unknown[], line: unknown[], detailed?: unknown[]]>([
     ['[object Object]', expect.stringMatching('broken\n')],
   ],
   [
+    [
+      'Loading',
+      { filterDef: [{ name: 'Lopes' }], params: { q: 'Lopes', filter: [{ name: 'Lopes' }], max_num: 5 } },
+    ],
+    ['Loading', '[Object]'],
+    ['Loading', '{"filterDef":"***","params":{"q":"***","filter":"***","max_num":5}}'],
+  ],
+  [
     ['NAVIGATE', { url: 'Accounts/1', initiator: { name: 'LIST' } }],
     ['NAVIGATE', 'Accounts/1', 'LIST'],
   ],
@@ -87,12 +95,17 @@ test.each<[items: unknown[], line: unknown[], detailed?: unknown[]]>([
     ['CMPEVENT', 'container:view:create', view],
     ['CMPEVENT', 'container:view:create', 'ListView'],
   ],
-])('writes %j as %j', (items, line, detailed = line) => {
-  setLogLevel('prod');
-  logProd(...items);
-  setLogLevel('dev');
-  logProd(...items);
-  expect(lines.map(([, ...printed]) => printed)).toEqual([line, detailed]);
+])('writes %j as %j, and in a browser or for developers as %j', (items, line, detailed = line) => {
+  for (const [isNative, level] of [
+    [true, 'prod'],
+    [true, 'dev'],
+    [false, 'prod'],
+  ] as const) {
+    Object.assign(app, { isNative });
+    setLogLevel(level);
+    logProd(...items);
+  }
+  expect(lines.map(([, ...printed]) => printed)).toEqual([line, detailed, detailed]);
 });
 
 test.each(['dev', 'prod', 'error'])('never logs tokens or passwords at level %s', async (level) => {

@@ -1,3 +1,4 @@
+import { app } from '../framework/app';
 import type { Logger } from '../framework/logger';
 import { toPrintable } from './log-format';
 
@@ -47,7 +48,9 @@ function isLevelName(name: string): name is LogLevelName {
 function write(lineLevel: LogLevelName, items: unknown[]): void {
   if (LogLevel[lineLevel] < LogLevel[level]) return;
   const print = lineLevel === 'error' ? console.error : console.log;
-  print(`[${toTime(new Date())}]`, ...toPrintable(items, level === 'dev'));
+  // A phone keeps all lines, so they are short there.
+  const isDetailed = level === 'dev' || !app.isNative;
+  print(`[${toTime(new Date())}]`, ...toPrintable(items, isDetailed));
 }
 
 /** Formats the time as "3:04:09 PM". The browser's formatter is many times slower than the rest of logging. */
