@@ -77,19 +77,12 @@ export class ParentField extends TarvoField {
   }
 
   setParent(record: TarvoBean): void {
-    const { model } = this;
-    const wasEmpty = this.isValueEmpty();
     const parent = { ...describeRelated(record), type: record.module };
-    model.set({ parent_id: record.id, parent_name: parent.name, parent_type: record.module, parent });
-    // An erased name in place of an empty one doesn't fire a change event but looks different.
-    if (wasEmpty && !parent.name) model.trigger('change:parent_name', model, parent.name);
+    this.model.set({ parent_id: record.id, parent_name: parent.name, parent_type: record.module, parent });
   }
 
   onSecondaryClick(): false {
-    const { model } = this;
-    const wasErased = isParentErased(model);
-    model.set({ parent_id: '', parent_name: '', parent_type: '', parent: null });
-    if (wasErased) model.trigger('change:parent_name', model, '');
+    this.model.set({ parent_id: '', parent_name: '', parent_type: '', parent: null });
     return false;
   }
 }

@@ -142,8 +142,6 @@ export class RelateField extends TarvoField {
       taken?.keep(populations);
       model.set(reference);
     }
-    // An erased name in place of an empty one doesn't fire a change event but looks different.
-    if (!reference[name]) model.trigger(`change:${name}`, model, reference[name]);
   }
 
   #getReference(record: TarvoBean): Attributes {
@@ -180,12 +178,10 @@ export class RelateField extends TarvoField {
   onClearButtonClick(): false {
     const { model, name } = this;
     const { id_name = '', link } = this.def;
-    const wasEmpty = this.isValueEmpty();
     const rest = link ? { [link]: {} } : { _erased_fields: without(getErasedFields(model), name) };
     const shown = this.#getShown().map(([, target]) => [target, '']);
     const closed = leaveAmountsToServer(model, this.#getPopulations(), { id: '', idName: id_name });
     model.set({ ...Object.fromEntries(shown), [name]: '', [id_name]: '', ...rest, ...closed });
-    if (wasEmpty) model.trigger(`change:${name}`, model, '');
     return false;
   }
 }
