@@ -268,14 +268,4 @@ test('opens the editor of a filter that the list can not use, until the user has
   await bar.onFiltersChanged();
   choose('Big');
   expect(bar.getActiveFilter()?.name).toBe('Big');
-
-  // Also on another device.
-  bar.giveUpFilter();
-  const { length } = requests;
-  press('All');
-  await expect.poll(() => requests.length).toBe(length + 1);
-  lastRequest().answer({ records: [{ ...BIG, name: 'Right', filter_definition: [OPEN] }] });
-  await expect.poll(getMenu).toContain('Right');
-  press('Right');
-  expect(bar.getActiveFilter()?.name).toBe('Right');
 });

@@ -64,8 +64,7 @@ export class FiltersView extends StaticView {
   #readyFilters: ReadyFilters = { filters: [] };
   #activeId?: string;
   #previousId?: string;
-  /** The conditions that the list couldn't use, by filter. The user may correct them on another device. */
-  readonly #outdated = new Map<string | undefined, unknown>();
+  readonly #outdated = new Set<string | undefined>();
   #idBeforeSearch?: string;
   #menu?: BarMenuView;
   #serverFilters?: ServerFilters;
@@ -253,8 +252,7 @@ export class FiltersView extends StaticView {
 
   /** The filter is outdated: shows all records instead. Returns false if there is no other filter. */
   giveUpFilter(): boolean {
-    const { id: outdatedId, filter_definition: conditions } = this.getActiveFilter() ?? {};
-    this.#outdated.set(outdatedId, conditions);
+    this.#outdated.add(this.getActiveFilter()?.id);
     const others = this.filters.filter(({ id }) => !this.#outdated.has(id));
     this.setActiveFilter(chooseFilter(others, []));
     return others.length > 0;
@@ -320,9 +318,7 @@ export class FiltersView extends StaticView {
   #choose(filter: SavedFilter | undefined): void {
     if (!filter) return;
     // The list can't use it, but the user can correct or delete it.
-    const isOutdated =
-      this.#outdated.has(filter.id) && isEqual(this.#outdated.get(filter.id), filter.filter_definition);
-    if (isOutdated && this.#canEdit(filter)) {
+    if (this.#outdated.has(filter.id) && this.#canEdit(filter)) {
       this.#openEditor(filter);
       return;
     }
