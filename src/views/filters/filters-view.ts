@@ -351,13 +351,6 @@ export class FiltersView extends StaticView {
     if (!this.disposed && !this.#menu?.disposed) this.#menu?.refresh();
   }
 
-  /** The list loads: applies the filter that the user has saved as it is now. Without an answer, its conditions stay. */
-  async refreshActiveFilter(): Promise<void> {
-    const { custom, local } = this.getActiveFilter() ?? {};
-    const isServers = custom && !local && this.#settings.shouldFetchFilters !== false;
-    if (isServers && isOnline()) await this.#followServer().catch(logError);
-  }
-
   /** The active filter may have been changed or deleted on another device. Rejects with the request's error. */
   async #followServer(): Promise<void> {
     this.#serverFilters ??= new ServerFilters(this.module);

@@ -2,13 +2,11 @@ import '../../styles';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
-import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { Context } from '../../framework/records/context';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { lists } from '../../strings/lists';
-import { storeFilters } from '../filters/filter-store';
 import type { SavedFilter } from '../filters/saved-filter';
 import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
 import { answerFromDevice, answerPage, makeAccounts, setUpLists } from './test-list';
@@ -237,33 +235,6 @@ describe('filter and order', () => {
     lastRequest().fail(0);
     expect(getActiveFilter()).toBe('Old');
     expect(app.alert.show).not.toHaveBeenCalledWith('outdated_filter', expect.anything());
-  });
-
-  test('follow a saved filter that was changed or deleted on another device, each time that the list is refreshed', async () => {
-    const saved = { id: 'f1', name: 'Saved', custom: true, filter_definition: [{ city: 'Porto' }] };
-    const supportedFeatures = { ...app.supportedFeatures, filters: true };
-    const tarvo = { ...app.tarvo, stores: { filters: createBucket() } };
-    Object.assign(app, { supportedFeatures, tarvo });
-    storeFilters('Accounts', [saved]);
-    await open();
-    choose('Saved');
-    // The menu asks, too.
-    await waitForRequests(2);
-    const find = (line: string) => requests.findLast((request) => request.line === line);
-    const refresh = async (filters: object[], expected: unknown) => {
-      const { length } = requests;
-      screen.getCurrentList()?.loadData({ forceFetch: true, byPtr: true });
-      await waitForRequests(length + 2);
-      find('read Accounts')?.answer({ records: makeAccounts(1), next_offset: -1 });
-      find('read Filters')?.answer({ records: filters });
-      await waitForRequests(length + 3);
-      expect(getFilter()).toEqual(expected);
-      answerPage(makeAccounts(1));
-    };
-    await refresh([{ ...saved, filter_definition: [{ city: 'Braga' }] }], [{ city: 'Braga' }]);
-    await refresh([{ ...saved, filter_definition: [{ city: 'Faro' }] }], [{ city: 'Faro' }]);
-    await refresh([], undefined);
-    expect(getActiveFilter()).toBe('Everything');
   });
 
   test('return to the previous filter when the device does not tell its position', async () => {

@@ -156,8 +156,6 @@ export class FilteredListView extends ContainerView {
       extendLoadOptions: async (loadOptions, list) => {
         // Adds the device's position to the conditions in the options.
         await this.handleCurrentLocationFilters();
-        // If the user only searches or sorts, the filter is still the one that the list has opened with.
-        if (!loadOptions.forceFetch || loadOptions.byPtr) this.filterBar?.refreshActiveFilter();
         const hasOwnFilter = this.filterBar?.getActiveFilter()?.custom;
         const settings = hasOwnFilter ? { ...loadOptions, hasOwnFilter } : loadOptions;
         return (await extendLoadOptions?.(settings, list)) ?? settings;
