@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { openField, setUpFields } from '../test-field';
 
@@ -62,17 +62,6 @@ it.each([
   app.platform.ios = true;
   const press = new KeyboardEvent('keypress', { key, bubbles: true, cancelable: true });
   expect(openField('edit', { type }).$('input').get(0)?.dispatchEvent(press)).toBe(isTaken);
-});
-
-it('a decimal separator that the keyboard composes also replaces the one behind the cursor', async () => {
-  setUpFields({ decimal_separator: ',' });
-  const field = openField('edit', { type: 'currency' }, { name: '' });
-  field.$('input').trigger('focus');
-  await userEvent.keyboard('45{Enter}');
-  await cdp().send('Input.imeSetComposition', { text: ',', selectionStart: 1, selectionEnd: 1 });
-  await cdp().send('Input.insertText', { text: ',' });
-  await userEvent.keyboard('5{Tab}');
-  expect(field.model.get('name')).toBe('45.5');
 });
 
 it.each([

@@ -35,7 +35,6 @@ export class IntField extends TarvoField {
       'keypress input[inputmode]': this.onNumericKeyPress,
       'paste input[inputmode]': this.onItemPaste,
       'beforeinput input': this.#typeOverSeparator,
-      'compositionend input': this.#joinSeparators,
       ...own,
     });
   }
@@ -84,16 +83,6 @@ export class IntField extends TarvoField {
     input.setSelectionRange(selectionStart, Number(selectionEnd) + 1);
     // Unlike a new value, this counts as typed: the field notices the change.
     document.execCommand('insertText', false, decimalSeparator);
-  }
-
-  /** The same for a separator that the keyboard composes, which can't be replaced before it is complete. */
-  #joinSeparators({ currentTarget: input, originalEvent }: JQuery.TriggeredEvent): void {
-    const composed = originalEvent instanceof CompositionEvent ? originalEvent.data : '';
-    const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
-    const { value, selectionEnd }: HTMLInputElement = input;
-    const hasSeparator = toPlainNumberLocale(composed).includes(decimalSeparator);
-    if (hasSeparator && value.startsWith(decimalSeparator, selectionEnd ?? 0))
-      document.execCommand('forwardDelete');
   }
 
   /** Keeps the number when the user pastes other text. */
