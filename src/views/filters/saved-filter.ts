@@ -29,7 +29,6 @@ export interface SavedFilter {
   /** Has gaps that a record picker fills. */
   is_template?: boolean;
   active?: boolean;
-  previouslyActive?: boolean;
 }
 
 /** Reads the conditions of a server's filter. Some filters hold a single clause instead of a list. */
