@@ -110,8 +110,8 @@ export function startServices({ config, user }: TestOptions = {}): FakeNetwork {
  * Loads the sample server's metadata. Call it again after registering more field types. The labels have a hash of their own,
  * which must not replace that of the metadata.
  */
-export function loadMetadata(): void {
-  app.metadata.set(structuredClone({ ...server.labels('en_us'), ...server.select([]) }));
+export function loadMetadata(language = 'en_us'): void {
+  app.metadata.set(structuredClone({ ...server.labels(language), ...server.select([]) }));
   app.data.declareModels();
   app.contextMetaManager.initializeContextMeta();
 }

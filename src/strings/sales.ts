@@ -20,6 +20,7 @@ export const sales = {
   LBL_MOBILE_LEAD_CONVERTED_BEFORE: 'This lead was already converted, without your last changes.',
   ERR_MOBILE_CONVERSION_WAITS:
     'The lead is not converted yet, because the server still lacks changes that you have made to these records.',
+  LBL_MOBILE_CONVERT_WITHOUT: 'You have entered this, but not selected it. It will not be created:',
   LBL_LEAD_CONVERSION_SUCCESS: 'You successfully converted the lead {{{name}}}',
   LBL_LEAD_CONVERSION_MISSING_REQUIRED: 'Missing required records: {{{missingRecords}}}',
   LBL_MOVE_RELATED_ACTIVITIES_PROMPT: 'Do you want to move related activities to the contact record?',

@@ -124,6 +124,7 @@ export const records = {
 
   ERR_MOBILE_CONVERSION_WAITS:
     'Der Lead wurde noch nicht umgewandelt, weil dem Server noch Änderungen an diesen Datensätzen fehlen.',
+  LBL_MOBILE_CONVERT_WITHOUT: 'Das haben Sie eingegeben, aber nicht ausgewählt. Es wird nicht angelegt:',
   LBL_LEAD_CONVERSION_SUCCESS: 'Der Lead {{{name}}} wurde umgewandelt',
   LBL_LEAD_ALREADY_CONVERTED: 'Dieser Lead wurde schon umgewandelt.',
   LBL_MOBILE_LEAD_CONVERTED_BEFORE: 'Dieser Lead wurde schon umgewandelt, aber ohne die letzten Änderungen.',

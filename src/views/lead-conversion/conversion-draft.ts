@@ -63,7 +63,7 @@ export class ConversionDraft {
 function describeTexts(plan: ConversionPlan): Pick<KeptDraft, 'labels' | 'values' | 'otherModules'> {
   const otherModules = plan.modules.map(({ module }) => module);
   const texts = otherModules.map((module) => {
-    const entered = plan.getEntered(module) ?? {};
+    const entered = plan.getEntered(module);
     const record = app.data.createBean(module, entered);
     const items = listItems(record);
     const values = { ...entered, ...mapValues(items, (item) => describeItem(item, record)) };

@@ -1,4 +1,4 @@
-import { isEqual, mapValues, omit, pick, pickBy } from 'lodash-es';
+import { isEmpty, isEqual, mapValues, omit, pick, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
@@ -283,13 +283,25 @@ export class ConversionPlan {
   }
 
   /** What the user has entered for a new record, even if they have chosen another one since. */
-  getEntered(module: string): Attributes | undefined {
-    return this.#data.steps[module]?.entered?.values;
+  getEntered(module: string): Attributes {
+    const record = app.data.createBean(module);
+    // A form also sets other fields.
+    const isOpen = (_value: unknown, name: string) => app.acl.hasAccessToModel('edit', record, name);
+    return pickBy(this.#data.steps[module]?.entered?.values, isOpen);
+  }
+
+  /** The records for which the user has entered something, but which the conversion wouldn't create. */
+  getLeftOut(): TarvoBean[] {
+    const modules = this.modules.map(({ module }) => module);
+    const isLeftOut = (module: string) =>
+      !isEmpty(this.getEntered(module)) && !this.getChosen(module)?.isNew();
+    return modules.filter(isLeftOut).map((module) => this.getNewRecord(module));
   }
 
   /** Whether there is anything that the user wouldn't find if they began again. */
   get hasBegun(): boolean {
-    return this.sent.length > 0 || Object.values(this.#data.steps).some(({ isDecided }) => isDecided);
+    const steps = Object.values(this.#data.steps);
+    return this.sent.length > 0 || steps.some(({ isDecided, entered }) => isDecided || entered);
   }
 
   /** The chosen records that the server has already. */

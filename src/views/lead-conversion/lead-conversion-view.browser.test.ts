@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { listOf, membersOf } from '../../framework/utils/members';
+import { loadMetadata } from '../../test-app';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
@@ -37,6 +38,15 @@ function getWizard(): LeadConversionView {
 
 const press = (name: string) =>
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)?.click();
+
+/** Goes back, and answers the question whether to give up the choices. */
+async function leave(answer: string): Promise<void> {
+  app.controller.goBack();
+  await expect.poll(() => document.querySelector('dialog')?.textContent).toContain('Leave without saving?');
+  press(answer);
+  await expect.poll(() => document.querySelector('dialog')).toBeNull();
+}
+
 const getChoices = () =>
   [...document.querySelectorAll('.list-item-radio--selected')].map(({ textContent }) => textContent?.trim());
 
@@ -55,7 +65,9 @@ test('restores the choices for a lead conversion after the user has signed in ag
   press('Contact');
   expect(getChoices()).toEqual([expect.stringContaining('351'), 'Mill South']);
 
-  app.controller.goBack();
+  await leave('Keep editing');
+  expect(getChoices()).toHaveLength(2);
+  await leave('Discard');
   await open();
   expect(getChoices()).toEqual([]);
 });
@@ -142,6 +154,35 @@ test('names the field of a new record that has been required since the user bega
   await conversion;
   expect(document.querySelector('#alerts')?.textContent).toContain('Mobile: ');
 });
+
+test.each([
+  ['en_us', 'It will not be created:\n\nOpportunity: Oven'],
+  ['de_DE', 'Es wird nicht angelegt:\n\nVerkaufschance: Oven'],
+])(
+  'asks before it leaves out a deal that was entered and then deselected (%s)',
+  async (language, question) => {
+    loadMetadata(language);
+    await open();
+    await network.answer('Contacts/duplicateCheck', { records: [] });
+    const wizard = getWizard();
+    const { plan } = wizard;
+    plan.take('Accounts', { id: 'a1', name: 'Mill' });
+    plan.enter('Opportunities', plan.getNewRecord('Opportunities').set('name', 'Oven'));
+    wizard.switchView({ index: 2 });
+    const tapDeal = () =>
+      document.querySelector<HTMLElement>('.lead-step:not(.hide-tab) .list-item')?.click();
+    const getQuestion = () => document.querySelector('dialog')?.textContent;
+    tapDeal();
+    const conversion = wizard.convert();
+    await expect.poll(getQuestion).toContain(question);
+    document.querySelector<HTMLElement>('dialog button')?.click();
+    await conversion;
+    expect(network.sent.map(({ url }) => url)).not.toContain(expect.stringContaining('Leads/l1?'));
+    tapDeal();
+    wizard.convert();
+    await expect.poll(getQuestion).toContain(app.lang.get('LBL_MOVE_RELATED_ACTIVITIES_PROMPT'));
+  },
+);
 
 test('lets the user answer questions about waiting changes, which have to be sent first', async () => {
   await open();
@@ -359,7 +400,8 @@ test.each([
   if (failure) await network.answer('Leads/l1/convert', {}, failure);
   await conversion;
   const count = network.sent.length;
-  app.controller.goBack();
+  if (failure) await leave('Discard');
+  else app.controller.goBack();
   await expect
     .poll(() => network.sent.slice(count).map(({ url }) => url))
     .toEqual([expect.stringContaining('Leads/l1?')]);

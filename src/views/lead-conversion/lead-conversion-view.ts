@@ -4,6 +4,7 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection } from '../../app/utils/connection';
+import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -196,7 +197,7 @@ export class LeadConversionView extends SwitchContainerView {
   // The conversion
 
   hasUnsavedChanges(): boolean {
-    return !this.#isGivenUp && this.plan.modules.some(({ module }) => this.plan.getEntered(module));
+    return !this.#isGivenUp && this.plan.hasBegun;
   }
 
   discardChanges(): void {
@@ -225,6 +226,8 @@ export class LeadConversionView extends SwitchContainerView {
 
   async #convert(): Promise<boolean> {
     if (!checkConnection()) return false;
+    const leftOut = this.plan.getLeftOut();
+    if (leftOut.length && !(await confirmWithout(leftOut))) return false;
     const wish = await askForActivities();
     if (!wish) return false;
     const { leadModel } = this.options.data;
@@ -266,6 +269,15 @@ export class LeadConversionView extends SwitchContainerView {
     app.controller.goBack();
     onConverted?.();
   }
+}
+
+/** With a tap, the user can have deselected what they have entered. */
+function confirmWithout(records: TarvoBean[]): Promise<boolean> {
+  const names = records.map(
+    (record) => `${app.lang.getModuleName(record.module)}: ${nameInSentence(record)}`,
+  );
+  const question = [app.lang.get('LBL_MOBILE_CONVERT_WITHOUT'), '', ...names].join('\n');
+  return app.dialogs.showConfirm(question, { action: app.lang.get('LBL_CONVERT') });
 }
 
 /** The user's answer only applies to this attempt. Undefined if the user closes the question: a conversion is final. */
