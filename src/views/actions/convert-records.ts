@@ -32,9 +32,9 @@ export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
   return app.supportedFeatures.leadConversion && isOpen && isPossible;
 }
 
-export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
+export async function convertLead(_view: ActionView, lead: TarvoBean): Promise<void> {
   const area = await app.areas.loadForUser('leadConversion');
-  await area?.convertLead(view, lead);
+  await area?.convertLead(lead);
 }
 
 // Line items and quotes

@@ -1,4 +1,4 @@
-import { mapKeys, mapValues, pickBy } from 'lodash-es';
+import { mapKeys, mapValues, omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { listOf, membersOf } from '../../framework/utils/members';
@@ -92,7 +92,8 @@ function describeTexts(plan: ConversionPlan): Pick<KeptDraft, 'labels' | 'values
 function listItems(record: TarvoBean): Record<string, TarvoBean> {
   const items = record.fieldsOfType('link').flatMap(({ name = '' }) =>
     listOf(membersOf(record.get(name)).create).map((values, index) => {
-      const item = app.data.createRelatedBean(record, null, name, values);
+      // They already have the id that the server will give them.
+      const item = app.data.createRelatedBean(record, null, name, omit(values, 'id'));
       return [`${name}.${index}`, item] as const;
     }),
   );

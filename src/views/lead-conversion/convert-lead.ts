@@ -5,10 +5,8 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { ActionView } from '../../ui/record-actions/record-action';
 import { canConvertLead, getAvailableModules } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
-import { RecordCardView } from '../detail/record-card-view';
 import { openOnTop, reloadBelow } from '../drafts/draft-place';
 import type { Opening } from '../drafts/drafts';
 import { ConversionDraft } from './conversion-draft';
@@ -23,7 +21,7 @@ const WARNINGS: Partial<Record<Converter, string>> = {
   colleague: 'LBL_LEAD_ALREADY_CONVERTED',
 };
 
-export function tellOfConversion(lead: TarvoBean, converter: Converter): void {
+function tellOfConversion(lead: TarvoBean, converter: Converter): void {
   const warning = WARNINGS[converter];
   if (warning) {
     warn(warning);
@@ -37,24 +35,12 @@ function warn(label: string): void {
   app.alert.show(LEAD_ALERT, { level: 'warning', messages: app.lang.get(label), autoClose: true });
 }
 
-/** What happens to the screen that shows the lead. */
-interface LeadScreen {
-  /** The lead is converted. */
-  onConverted(): void;
-  /** The lead may be converted. */
-  refreshLead(): void;
-}
-
 /** Opens the screen for converting a lead. */
-export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
-  // With its new account, the lead may have left the one through which the user has opened it.
-  const relate = false;
-  await openConversion(lead, {
-    onConverted() {
-      lead.set('status', CONVERTED);
-      if (view instanceof RecordCardView) lead.fetch({ relate });
-    },
-    refreshLead: () => lead.fetch({ view: 'detail', backgroundSync: true, relate }),
+export async function convertLead(lead: TarvoBean): Promise<void> {
+  await openConversion(lead, ({ attributes: { status } }) => {
+    lead.set({ status });
+    // With its new account, the lead may have left the one through which the user has opened it.
+    lead.fetch({ view: 'detail', backgroundSync: true, relate: false });
   });
 }
 
@@ -62,13 +48,13 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
 export function continueConversion(id: string, opening: Opening): Promise<void> {
   const { module } = opening;
   return module === 'Leads'
-    ? openConversion({ module, id }, { onConverted: reloadBelow, refreshLead: reloadBelow })
+    ? openConversion({ module, id }, () => setTimeout(reloadBelow))
     : openStepForm(opening);
 }
 
 async function openConversion(
   { module, id = '' }: Pick<TarvoBean, 'module' | 'id'>,
-  { onConverted, refreshLead }: LeadScreen,
+  showLead: (lead: TarvoBean) => void,
 ): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
   // Unsaved forms come with these.
@@ -80,9 +66,8 @@ async function openConversion(
     return;
   }
   if (whole.get('status') === CONVERTED) {
-    await tellOfFormerConversion(whole, draft);
-    await noteConversion(id);
-    onConverted();
+    await endConversion(whole, await findFormerConverter(whole, draft));
+    showLead(whole);
     return;
   }
   // The wizard may be returning after a sync, which has brought other rights.
@@ -93,7 +78,7 @@ async function openConversion(
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
   if (!wizard) return;
-  const data = { leadModel: whole, conversionModules: getAvailableModules(), onConverted, refreshLead };
+  const data = { leadModel: whole, conversionModules: getAvailableModules(), showLead };
   openOnTop({ module: 'Leads', conversion: id }, { view: wizard, applyMaskToList: true, data });
 }
 
@@ -104,18 +89,20 @@ async function isLost(lead: Pick<TarvoBean, 'module' | 'id'>): Promise<boolean> 
 }
 
 /** The user may have converted the lead themselves, just before the app was closed. */
-async function tellOfFormerConversion(lead: TarvoBean, draft: ConversionDraft): Promise<void> {
-  const { data } = draft;
+async function findFormerConverter(lead: TarvoBean, { data }: ConversionDraft): Promise<Converter> {
   const plan =
     data && new ConversionPlan(getAvailableModules(), app.data.createBean('Leads', data.lead), data);
   const run = plan && new ConversionRun(plan);
-  const converter = (await run?.findConverter(lead.attributes).catch(() => undefined)) ?? 'colleague';
-  draft.end({ isLost: converter !== 'user' });
-  tellOfConversion(lead, converter);
+  return (await run?.findConverter(lead.attributes).catch(() => undefined)) ?? 'colleague';
 }
 
-/** Lets lists show what the lead has become. The connection can break before the device has read the lead again. */
-export async function noteConversion(id: string): Promise<void> {
+/** Tells the user who has converted the lead. If it wasn't them, they can copy what they have written for it. */
+export async function endConversion(lead: TarvoBean, converter: Converter): Promise<void> {
+  const id = String(lead.id);
+  new ConversionDraft(id).end({ isLost: converter !== 'user' });
+  tellOfConversion(lead, converter);
+  lead.set('status', CONVERTED);
+  // Lists show what the lead has become. The connection can break before the device has read the lead again.
   for (const { module } of getAvailableModules()) app.controller.layoutManager.noteChange({ module });
   const records = [{ id, status: CONVERTED }];
   await app.offline?.storage?.copies

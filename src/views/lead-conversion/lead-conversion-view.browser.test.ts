@@ -8,6 +8,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
 import { frameForms } from '../edit/test-framed-form';
 import leadConversion from '.';
+import type { ConversionPlan } from './conversion-plan';
 import { LeadConversionView } from './lead-conversion-view';
 
 const LEAD = { id: 'l1', last_name: 'Duarte', phone_mobile: '351', account_name: 'Mill', status: 'New' };
@@ -26,7 +27,7 @@ beforeEach(() => {
 async function open(): Promise<void> {
   app.controller.navigate('Leads/l1');
   await network.answer('Leads/l1', LEAD);
-  convertLead({}, app.data.createBean('Leads', { id: 'l1' }));
+  press(app.lang.get('LBL_CONVERT'));
   await network.answer('Leads/l1', LEAD);
 }
 
@@ -110,16 +111,20 @@ test('gives users their texts back if somebody else has converted the lead while
   plan.enter('Accounts', plan.getNewRecord('Accounts').set('name', 'Mill Ltd'));
   app.controller.clean({ disposeAll: true });
   app.controller.navigate('Leads/l1');
-  // The record, and then its conversion.
-  for (const _request of [1, 2]) await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
+  // The record, its conversion, and the record again.
+  for (const _request of [1, 2, 3]) await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
   await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('Mill Ltd');
 });
 
+/** The user fills in the form for a deal with a line item. */
+function enterOven(plan: ConversionPlan): void {
+  const create = [{ id: 'i1', name: 'Oven', quantity: 3, likely_case: '1200.000000', currency_id: '-99' }];
+  plan.enter('Opportunities', plan.getNewRecord('Opportunities').set({ revenuelineitems: { create } }));
+}
+
 test('gives users back the line items of a deal that they may no longer create', async () => {
   await open();
-  const { plan } = getWizard();
-  const create = [{ name: 'Oven', quantity: 3, likely_case: '1200.000000', currency_id: '-99' }];
-  plan.enter('Opportunities', plan.getNewRecord('Opportunities').set({ revenuelineitems: { create } }));
+  enterOven(getWizard().plan);
   app.controller.clean({ disposeAll: true });
   app.user.set({ acl: { Opportunities: { create: 'no' } } });
   await open();
@@ -360,7 +365,7 @@ test.each([
   else if (failure) await network.answer('Contacts/c9', { error: 'not_authorized' }, 403);
   await conversion;
   expect(document.body.textContent).toContain(message);
-  expect(wizard.disposed, 'the choices are still there until it is done').toBe(message === DONE);
+  expect(wizard.disposed).toBe(true);
 });
 
 test('says which of the chosen records is gone, and lets the user choose again', async () => {
@@ -387,24 +392,37 @@ test('says that a conversion needs a connection, without a question before', asy
   expect(document.body.textContent).toContain(app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE'));
 });
 
-test.each([
-  ['after a lost answer', 502],
-  ['after a colleague was faster', undefined],
-])('asks the server what has become of a lead when the user leaves %s', async (_when, failure) => {
+test('asks the server what has become of a lead when the user leaves after a lost answer', async () => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
-  const wizard = getWizard();
-  const conversion = wizard.convert();
+  const conversion = getWizard().convert();
   press('Yes');
-  await network.answer('Leads/l1?', { ...LEAD, status: failure ? 'New' : 'Converted' });
-  if (failure) await network.answer('Leads/l1/convert', {}, failure);
+  await network.answer('Leads/l1?', LEAD);
+  await network.answer('Leads/l1/convert', {}, 502);
   await conversion;
   const count = network.sent.length;
-  if (failure) await leave('Discard');
-  else app.controller.goBack();
+  await leave('Discard');
   await expect
     .poll(() => network.sent.slice(count).map(({ url }) => url))
     .toEqual([expect.stringContaining('Leads/l1?')]);
+});
+
+test('closes when a colleague has converted the lead, and gives users back what they have entered', async () => {
+  await open();
+  const { plan } = getWizard();
+  enterOven(plan);
+  const conversion = getWizard().convert();
+  press('Yes');
+  const converted = { ...LEAD, status: 'Converted' };
+  await network.answer('Leads/l1?', converted);
+  await conversion;
+  const alerts = document.querySelector('#alerts')?.textContent;
+  expect(alerts).toContain(OTHERS);
+  expect(alerts).toContain('Line item: What is sold: Oven, Total: €1,200.00, Quantity: 3.00');
+  const getActions = () => document.querySelector('.box__record-actions')?.textContent;
+  expect(getActions()).not.toContain('Convert');
+  await network.answer('Leads/l1?', converted);
+  expect(getActions()).not.toContain('Convert');
 });
 
 test('reports no crash when the session ends during the search for duplicates', async () => {

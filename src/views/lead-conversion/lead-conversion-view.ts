@@ -10,6 +10,7 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { exclusive } from '../../framework/utils/exclusive';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
@@ -19,8 +20,8 @@ import { LeaveGuard } from '../drafts/leave-guard';
 import { ConversionDraft } from './conversion-draft';
 import type { ConversionModule } from './conversion-modules';
 import { ConversionPlan, describeNewRecord } from './conversion-plan';
-import { type ActivitiesWish, ConversionRun } from './conversion-run';
-import { noteConversion, tellOfConversion } from './convert-lead';
+import { type ActivitiesWish, CONVERTED, ConversionRun } from './conversion-run';
+import { endConversion } from './convert-lead';
 import { LeadConversionNavigationView, type NavigationState } from './lead-conversion-navigation-view';
 import { LeadConversionListSwitcherView } from './lead-conversion-step-view';
 
@@ -34,10 +35,8 @@ declare module '../../ui/component-registry' {
 export interface ConversionData {
   leadModel: TarvoBean;
   conversionModules: ConversionModule[];
-  /** Runs after the lead was converted and the screen was closed. */
-  onConverted?(): void;
-  /** Runs when the user leaves the screen after an attempt to convert the lead: it may be converted. */
-  refreshLead(): void;
+  /** Runs when the user leaves the screen and the lead is converted, or may be. */
+  showLead(lead: TarvoBean): void;
   place: DraftPlace;
   [member: string]: unknown;
 }
@@ -58,44 +57,36 @@ export class LeadConversionView extends SwitchContainerView {
   override lazyLoad = false;
   readonly takesNoText = true;
   readonly #leaveGuard = new LeaveGuard(this);
-  #plan?: ConversionPlan;
-  #draft?: ConversionDraft;
-  #isConverting = false;
-  #hasTried = false;
-  /** The user has left the screen and discarded the choices. */
-  #isGivenUp = false;
-
   /** What the conversion will do. The steps show and change it. */
-  get plan(): ConversionPlan {
-    this.#plan ??= this.#makePlan();
-    return this.#plan;
-  }
-
-  #makePlan(): ConversionPlan {
-    const { leadModel, conversionModules } = this.options.data;
-    this.#draft = new ConversionDraft(String(leadModel.id));
-    return new ConversionPlan(conversionModules, leadModel, this.#draft.take(conversionModules));
-  }
+  plan!: ConversionPlan;
+  #draft!: ConversionDraft;
+  /** The lead is converted, or the user has discarded the choices. */
+  #isSettled = false;
 
   override initialize(options: ConversionOptions): void {
+    const { leadModel, conversionModules } = options.data;
+    this.#draft = new ConversionDraft(String(leadModel.id));
+    this.plan = new ConversionPlan(conversionModules, leadModel, this.#draft.take(conversionModules));
     this.activeIndex = this.plan.currentIndex;
     super.initialize(options);
     this.#leaveGuard.start();
   }
 
   protected override _dispose(): void {
-    const { place, refreshLead } = this.options.data;
-    if (!this.#isGivenUp) this.#draft?.keep(this.plan, place);
-    else if (this.#hasTried) refreshLead();
+    const { leadModel, showLead, place } = this.options.data;
+    if (!this.#isSettled) this.#draft.keep(this.plan, place);
     this.#leaveGuard.end();
+    // A request without a response may have converted it.
+    const isOutdated = leadModel.get('status') === CONVERTED || this.plan.sent.length > 0;
+    if (this.#isSettled && isOutdated) showLead(leadModel);
     super._dispose();
   }
 
   /** What returns if the phone closes the app. The form of a step returns on top of its conversion. */
   describeDraft(): ReturnType<ConversionDraft['describe']> | undefined {
     const isCovered = !this.el.isConnected;
-    return this.plan.hasBegun || isCovered
-      ? this.#draft?.describe(this.plan, this.options.data.place)
+    return this.hasUnsavedChanges() || isCovered
+      ? this.#draft.describe(this.plan, this.options.data.place)
       : undefined;
   }
 
@@ -197,59 +188,56 @@ export class LeadConversionView extends SwitchContainerView {
   // The conversion
 
   hasUnsavedChanges(): boolean {
-    return !this.#isGivenUp && this.plan.hasBegun;
+    return !this.#isSettled && this.plan.hasBegun;
   }
 
   discardChanges(): void {
-    this.#isGivenUp = true;
+    this.#isSettled = true;
   }
 
   override onBeforeLeave({ params, callback }: LeaveQuestion): void {
     this.#leaveGuard.answer({
       params,
       callback: (answer) => {
-        this.#isGivenUp = !answer?.cancel;
+        this.#isSettled = !answer?.cancel;
         callback(answer);
       },
     });
   }
 
-  async convert(): Promise<void> {
-    if (this.#isConverting) return;
-    this.#isConverting = true;
-    const isDone = await this.#convert().finally(() => {
-      this.#isConverting = false;
-      this.#leaveGuard.setBusy(false);
-    });
-    if (isDone) this.onConversionSuccess();
-  }
-
-  async #convert(): Promise<boolean> {
-    if (!checkConnection()) return false;
+  /** Closes the screen if the lead is converted, also if a colleague has done it. */
+  readonly convert = exclusive(async () => {
+    if (!checkConnection()) return;
     const leftOut = this.plan.getLeftOut();
-    if (leftOut.length && !(await confirmWithout(leftOut))) return false;
+    if (leftOut.length && !(await confirmWithout(leftOut))) return;
     const wish = await askForActivities();
-    if (!wish) return false;
-    const { leadModel } = this.options.data;
+    if (!wish) return;
     this.#leaveGuard.setBusy(true);
-    this.#hasTried = true;
+    const isDone = await this.#convert(wish).finally(() => this.#leaveGuard.setBusy(false));
+    if (isDone) app.controller.goBack();
+  });
+
+  async #convert(wish: ActivitiesWish): Promise<boolean> {
+    const { leadModel, place } = this.options.data;
     app.syncAlertManager.onSyncStart('update', leadModel);
-    const endAlert = () =>
-      app.syncAlertManager.onSyncSuccess('update', leadModel, { hasCustomSuccessAlert: true });
     try {
       const converter = await new ConversionRun(this.plan).run(wish);
-      endAlert();
-      if (converter) await noteConversion(String(leadModel.id));
-      if (converter && converter !== 'user') tellOfConversion(leadModel, converter);
-      // A chosen record may be gone.
-      if (!converter) this.#activeStep?.prepareChoice();
-      this.#updateNavigation();
-      return converter === 'user';
+      if (converter) {
+        this.#draft.keep(this.plan, place);
+        this.discardChanges();
+        await endConversion(leadModel, converter);
+      } else {
+        // A chosen record may be gone.
+        this.#activeStep?.prepareChoice();
+        this.#updateNavigation();
+      }
+      return Boolean(converter);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      endAlert();
       app.error.handleHttpError(error, this.#findRefused(error), { forceAlert: true });
       return false;
+    } finally {
+      app.syncAlertManager.onSyncSuccess('update', leadModel, { hasCustomSuccessAlert: true });
     }
   }
 
@@ -259,15 +247,6 @@ export class LeadConversionView extends SwitchContainerView {
     const created = modules.filter((module) => this.plan.getChosen(module)?.isNew());
     const refused = findRefusedModule(error, created);
     return refused ? this.plan.getChosen(refused) : undefined;
-  }
-
-  onConversionSuccess(): void {
-    const { onConverted, leadModel } = this.options.data;
-    this.discardChanges();
-    this.#hasTried = false;
-    tellOfConversion(leadModel, 'user');
-    app.controller.goBack();
-    onConverted?.();
   }
 }
 
