@@ -73,8 +73,7 @@ export class LeadConversionView extends SwitchContainerView {
   }
 
   protected override _dispose(): void {
-    const { leadModel, showLead, place } = this.options.data;
-    if (!this.#isSettled) this.#draft.keep(this.plan, place);
+    const { leadModel, showLead } = this.options.data;
     this.#leaveGuard.end();
     // A request without a response may have converted it.
     const isOutdated = leadModel.get('status') === CONVERTED || this.plan.sent.length > 0;
@@ -195,14 +194,13 @@ export class LeadConversionView extends SwitchContainerView {
     this.#isSettled = true;
   }
 
-  override onBeforeLeave({ params, callback }: LeaveQuestion): void {
-    this.#leaveGuard.answer({
-      params,
-      callback: (answer) => {
-        this.#isSettled = !answer?.cancel;
-        callback(answer);
-      },
-    });
+  /** The choices return when the user signs in again. */
+  keepChanges(): void {
+    this.#draft.keep(this.plan, this.options.data.place);
+  }
+
+  override onBeforeLeave(question: LeaveQuestion): void {
+    this.#leaveGuard.answer(question);
   }
 
   /** Closes the screen if the lead is converted, also if a colleague has done it. */
@@ -218,12 +216,13 @@ export class LeadConversionView extends SwitchContainerView {
   });
 
   async #convert(wish: ActivitiesWish): Promise<boolean> {
-    const { leadModel, place } = this.options.data;
+    const { leadModel } = this.options.data;
     app.syncAlertManager.onSyncStart('update', leadModel);
     try {
       const converter = await new ConversionRun(this.plan).run(wish);
       if (converter) {
-        this.#draft.keep(this.plan, place);
+        // The end of the conversion returns what nobody has stored.
+        this.keepChanges();
         this.discardChanges();
         await endConversion(leadModel, converter);
       } else {
