@@ -136,14 +136,6 @@ export class ConversionPlan {
     this.#change(module, { offers: [record], chosen: 0, isDecided: true });
   }
 
-  /** Adds what the server knows of an existing record. The new records of other steps can take it over. */
-  complete({ module, id, attributes }: TarvoBean): void {
-    const offers = this.#data.steps[module]?.offers?.map((each) =>
-      each.id === id ? { ...attributes } : each,
-    );
-    this.#update(module, { offers });
-  }
-
   /** The server no longer has these records. */
   remove(records: TarvoBean[]): void {
     for (const { module } of records) this.#change(module, { offers: undefined, chosen: undefined });
@@ -175,13 +167,9 @@ export class ConversionPlan {
   }
 
   #change(module: string, change: Partial<PlannedStep>): void {
-    this.#update(module, { ...change, basis: this.#getBasis(module) });
-  }
-
-  #update(module: string, change: Partial<PlannedStep>): void {
     const { steps } = this.#data;
-    const former = steps[module] ?? { basis: this.#getBasis(module) };
-    this.#data = { ...this.#data, steps: { ...steps, [module]: { ...former, ...change } } };
+    const step = { ...steps[module], ...change, basis: this.#getBasis(module) };
+    this.#data = { ...this.#data, steps: { ...steps, [module]: step } };
   }
 
   // What follows from other choices

@@ -132,7 +132,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     // The form of the new record only knows the name of its account.
     const whole = account && (await coverWhile(readWhole(account)));
     if (!whole || this.disposed) return;
-    plan.complete(whole);
+    plan.take(whole.module, whole.attributes);
     this.#announceChoice();
   }
 
