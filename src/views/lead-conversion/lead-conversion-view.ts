@@ -212,8 +212,12 @@ export class LeadConversionView extends SwitchContainerView {
     if (!wish) return;
     this.#leaveGuard.setBusy(true);
     const isDone = await this.#convert(wish).finally(() => this.#leaveGuard.setBusy(false));
-    if (isDone) app.controller.goBack();
+    if (isDone) this.onConversionSuccess();
   });
+
+  onConversionSuccess(): void {
+    app.controller.goBack();
+  }
 
   async #convert(wish: ActivitiesWish): Promise<boolean> {
     const { leadModel } = this.options.data;
