@@ -40,6 +40,9 @@ export const actions = {
     'Your latest changes to “{{{name}}}” are still among the waiting changes on this device. You decide about the version without them.',
   LBL_MOBILE_DECISION_UNCONFIRMED:
     'Either somebody else has decided, or the server already had your decision “{{{action}}}”.',
+  LBL_MOBILE_DECISION_FAILED:
+    'Your changes to the line items are saved. The process still waits for your decision.',
+  LBL_MOBILE_PROCESS_TAKEN: 'Somebody else has taken this process.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: 'Failed to get email data from server.',
   LBL_ACTION_CREATE_FAILURE: 'Failed to save the record: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} created: {{{recordName}}}',

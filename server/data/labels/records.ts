@@ -64,6 +64,9 @@ export const records = {
     'Ihre neuesten Änderungen an „{{{name}}}“ sind noch bei den wartenden Änderungen auf diesem Gerät. Sie entscheiden über die Fassung ohne diese Änderungen.',
   LBL_MOBILE_DECISION_UNCONFIRMED:
     'Entweder hat jemand anderes entschieden, oder der Server hatte Ihre Entscheidung „{{{action}}}“ bereits.',
+  LBL_MOBILE_DECISION_FAILED:
+    'Ihre Änderungen an den Positionen sind gespeichert. Der Prozess wartet noch auf Ihre Entscheidung.',
+  LBL_MOBILE_PROCESS_TAKEN: 'Jemand anderes hat diesen Prozess übernommen.',
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: texts(
     'The email could not be prepared.',
     'Die E-Mail konnte nicht vorbereitet werden.',

@@ -10,6 +10,7 @@ import type { FieldDefinitions } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNameModel } from '../../framework/utils/names';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { PanelData, PopupActionPanelView } from '../../ui/overlays/popup-action-panel-view';
@@ -28,6 +29,7 @@ import {
   readFrom,
   runAction,
   tellOfStatus,
+  tellOfTaken,
 } from './process-case';
 
 /** A business process that waits for the user: its record, and the available decisions. */
@@ -115,12 +117,14 @@ export class CaseDetailView extends ContainerView {
       return undefined;
     }
     try {
-      // The user has just tapped the process, and learns each time why it doesn't open.
-      await this.model.fetchAsync({ view: 'detail', backgroundSync, endpoint, forceAlert: !this.#case });
+      // Whoever opens the process or its form learns each time why that fails.
+      await this.model.fetchAsync({ view: 'detail', backgroundSync, endpoint, forceAlert: !backgroundSync });
     } catch (error) {
       // Keep visible content unless somebody else has taken over, and ignore the error if the user has left.
       const isLost = error instanceof HttpError && (!this.#case || app.error.isAccessError(error));
-      if (isLost && !this.disposed && !this.#isRunning) leave();
+      if (!isLost || this.disposed || this.#isRunning) return undefined;
+      if (this.#case && error.isForbidden) tellOfTaken();
+      leave();
       return undefined;
     }
     const processCase = readCase(this.model.get('case'));
@@ -251,10 +255,11 @@ export class CaseDetailView extends ContainerView {
     });
   }
 
-  /** Opens the form for the record within the process. */
+  /** Opens the form for the record within the process, unless somebody else has decided meanwhile. */
   async openEditScreen(data?: Record<string, unknown>): Promise<void> {
-    const processCase = this.#case;
-    if (!processCase || !hasConnection()) return;
+    if (!this.#case || !hasConnection()) return;
+    const processCase = await coverWhile(this.#loadCase({}));
+    if (!processCase) return;
     const { module, recordId: id, flowId } = processCase;
     if (!(await app.areas.loadViewForUser({ baseType: 'edit', module }))) return;
     app.controller.navigate(`${app.router.buildRoute(INBOX, this.model.id, flowId)}/edit`, {

@@ -7,7 +7,8 @@ import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
-import { getEditForm } from '../edit/edit-view';
+import { handOutTexts } from '../drafts/lost-texts';
+import { type EditView, getEditForm } from '../edit/edit-view';
 import {
   confirmAction,
   createCaseRecord,
@@ -18,6 +19,7 @@ import {
   type ProcessAction,
   type ProcessCase,
   runAction,
+  tellOfTaken,
 } from './process-case';
 
 interface CaseEditOptions extends ContainerViewOptions {
@@ -107,7 +109,13 @@ export class CaseEditView extends ContainerView {
     form.model.syncLabels = { finished: { update: getSuccessText(action) } };
     let isOpen = true;
     const isStillDue = async () => {
-      isOpen = await isWaiting(processCase);
+      try {
+        isOpen = await isWaiting(processCase);
+      } catch (error) {
+        if (!(error instanceof HttpError && error.isForbidden)) throw error;
+        isOpen = false;
+        tellOfTaken();
+      }
       return isOpen;
     };
     const { result } = await form.save([], {
@@ -116,16 +124,17 @@ export class CaseEditView extends ContainerView {
         try {
           await runAction(processCase, action, values);
         } catch (error) {
-          const isConflict = error instanceof HttpError && error.isConflict;
-          // Somebody else has usually decided first.
-          if (isConflict && (await isStillDue())) app.error.handleHttpError(error);
+          // Somebody else may have decided first, or the server has carried this out.
+          const isWaitingStill = error instanceof HttpError && error.status && (await isStillDue());
+          if (isWaitingStill) tellOfFailure(form, error);
           throw error;
         }
       },
     });
-    // If the server has everything, there is nothing left to do here.
-    const isDone = result === 'saved' || !(isOpen || form.hasUnsavedChanges());
-    if (!isDone) return;
+    if (result !== 'saved') {
+      if (isOpen) return;
+      handOut(form);
+    }
     this.propagateComponentAction({
       name: 'edit:view:save',
       options: {
@@ -135,6 +144,21 @@ export class CaseEditView extends ContainerView {
       },
     });
   }
+}
+
+/** The line items are saved before the decision. */
+function tellOfFailure({ parts, unsaved }: EditView, error: HttpError): void {
+  if (error.isConflict) app.error.handleHttpError(error);
+  if (!parts?.records || !unsaved?.isHalfSaved) return;
+  const messages = app.lang.get('LBL_MOBILE_DECISION_FAILED');
+  app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
+}
+
+/** The process goes on without what the user has entered. They can copy what they have written. */
+function handOut(form: EditView): void {
+  const [, draft] = form.describeDraft() ?? [];
+  form.discardChanges();
+  if (draft) handOutTexts(draft);
 }
 
 /** Returns a function that chooses the fields of the record's form. */

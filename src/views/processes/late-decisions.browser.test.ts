@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import {
   continueWithRights,
   read,
+  sendAsColleague,
   showConfirm,
   startWithServer,
   waitForForm,
@@ -20,17 +21,23 @@ let network: FaultyNetwork;
 const press = (name: string) =>
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)?.click();
 const becomeIdle = () => expect.poll(() => document.querySelector('[inert]')).toBeNull();
+const getAlerts = () => document.querySelector('#alerts')?.textContent?.trim();
 const getAddress = () => app.navigation.history.getCurrentUrl();
 const readQuote = async () => {
   const { name, total } = await read('Quotes/quote-1');
   return [name, Number(total) > 1_000_000];
 };
 
+async function openProcess(place: number): Promise<void> {
+  app.controller.navigate('zulo_Inbox');
+  app.controller.navigate(`zulo_Inbox/inbox-${place}/process-${place}`);
+  for (const part of ['.popup-action-panel__button', '.goedit-icon'])
+    await expect.poll(() => document.querySelector(part)).not.toBeNull();
+}
+
 /** Opens the quote of a process, changes a line item and, if wanted, its name. */
 async function enter(name?: string): Promise<void> {
-  app.controller.navigate('zulo_Inbox');
-  app.controller.navigate('zulo_Inbox/inbox-1/process-1');
-  await expect.poll(() => document.querySelector('.goedit-icon')).not.toBeNull();
+  await openProcess(1);
   document.querySelector<HTMLElement>('.goedit-icon')?.click();
   const { form, record } = await waitForForm();
   form.unsaved?.begin();
@@ -47,15 +54,37 @@ beforeEach(async () => {
 
 afterEach(() => app.router.stop());
 
-test('changes nothing if the process has ended elsewhere', async () => {
+/** On another device, the process is decided. */
+const decide = (idFlow: string) =>
+  app.api.callAsync('update', app.api.buildURL('zulo_Inbox/engine_route'), { idFlow, frm_action: 'Reject' });
+
+test('changes nothing if the process has ended elsewhere, and lets the user copy what they have written', async () => {
   await enter('Ovens');
-  const body = { idFlow: 'process-1', frm_action: 'Reject' };
-  await app.api.callAsync('update', app.api.buildURL('zulo_Inbox/engine_route'), body);
+  await decide('process-1');
   press('Approve');
-  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('is closed');
-  expect(document.querySelector('#alerts')?.textContent).not.toContain('your decision');
+  await expect.poll(getAddress).toBe('#zulo_Inbox');
+  expect(getAlerts()).toContain('is closed');
+  expect(getAlerts()).toContain('copy it from here.');
+  expect(getAlerts()).toContain('Ovens');
+  expect(getAlerts()).not.toContain('your decision');
   expect(await readQuote()).toEqual(['Oven line, phase 2', false]);
-  expect((await waitForForm()).form.hasUnsavedChanges()).toBe(true);
+});
+
+test('opens no form for a process that has ended elsewhere', async () => {
+  await openProcess(3);
+  await decide('process-3');
+  press('Approve');
+  await expect.poll(getAlerts).toContain('is closed');
+  expect(getAddress()).toBe('#zulo_Inbox');
+});
+
+test('says that a colleague was faster when the user claims a process', async () => {
+  await openProcess(5);
+  await sendAsColleague('PUT', 'zulo_Inbox/engine_claim', { idFlow: 'process-5', frm_action: 'Claim' });
+  press('Claim');
+  await expect.poll(getAddress).toBe('#zulo_Inbox');
+  expect(getAlerts()).toContain('Somebody else has taken this process.');
+  expect(getAlerts()).not.toContain('you may not see it');
 });
 
 test('closes the form when the user decides again because the answer was lost', async () => {
@@ -68,7 +97,7 @@ test('closes the form when the user decides again because the answer was lost', 
   expect((await waitForForm()).form.hasUnsavedChanges()).toBe(false);
   press('Approve');
   await expect.poll(getAddress).toBe('#zulo_Inbox');
-  expect(document.querySelector('#alerts')?.textContent).toContain('the server already had your decision');
+  expect(getAlerts()).toContain('the server already had your decision');
 });
 
 test.each([
@@ -81,6 +110,7 @@ test.each([
   await expect.poll(() => network.failures).toBe(1);
   expect(await readQuote()).toEqual(['Oven line, phase 2', true]);
   await becomeIdle();
+  expect(getAlerts()).toContain('line items are saved. The process still waits');
   showConfirm.mockClear();
   press('Cancel');
   await expect.poll(getAddress).toBe('#zulo_Inbox/inbox-1/process-1');

@@ -1,4 +1,5 @@
 import { compact, difference, omit, unionBy } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { PerUser } from '../../app/stores/per-user';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
@@ -221,6 +222,13 @@ export function tellOfStatus(status: string, place: CasePlace): void {
   const own = unconfirmed.take(...getPlace(place));
   const hint = own && app.lang.get('LBL_MOBILE_DECISION_UNCONFIRMED', undefined, { action: own.label });
   const messages = compact([app.lang.get(label, INBOX), hint]).join(' ');
+  app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
+}
+
+/** The server hides a process that the user could see before: only whoever has taken it sees it now. */
+export function tellOfTaken(): void {
+  takeFailureText();
+  const messages = app.lang.get('LBL_MOBILE_PROCESS_TAKEN');
   app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
 }
 

@@ -48,17 +48,25 @@ const CONTACT = {
 let network: FakeNetwork;
 const showConfirm = vi.fn(async (_question: string) => true);
 
+/** The process that the test has opened. */
+let opened: object;
+
 async function open(changes: object = {}): Promise<void> {
+  opened = { case: { ...CASE, ...changes } };
   app.controller.navigate('zulo_Inbox/i1/f1');
-  await network.answer('zulo_Inbox/case/i1/f1', { case: { ...CASE, ...changes } });
+  await network.answer('zulo_Inbox/case/i1/f1', opened);
 }
 
-/** Before a decision is sent from the form, the app asks what has become of the process and of its record. */
-async function approveInForm(record: object): Promise<void> {
-  press('Approve');
-  await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
+/** Before the form opens, and before it sends a decision, the app asks what has become of the process and of its record. */
+async function answerAbout(record: object): Promise<void> {
+  await network.answer('zulo_Inbox/case/i1/f1', opened);
   await network.answer('/caseRecord/', record);
 }
+
+const approve = (record: object) => {
+  press('Approve');
+  return answerAbout(record);
+};
 
 /** The server has got a change of the contact that was waiting on the phone. */
 function noteSent(): void {
@@ -125,8 +133,7 @@ test('a comment returns above the form of a process after a new sign-in, and is 
     ?.panels?.[0]?.fields.push({ name: 'commentlog', type: 'commentlog' });
   await open();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
-  press('Approve');
-  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await approve(CONTACT);
   await page.getByRole('button', { name: 'Add a Comment' }).click();
   await page.getByRole('textbox').fill('Albatross');
   app.controller.clean({ disposeAll: true });
@@ -169,8 +176,7 @@ test('asks for the values that the process requires, and keeps them until the se
   await open();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   expect(find('.popup-action-panel__text--error')?.textContent).toBe('Overdue yesterday');
-  press('Approve');
-  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await approve(CONTACT);
   expect(getInput('first_name')).toBeNull();
   press('Approve');
   await nextTurn();
@@ -182,14 +188,14 @@ test('asks for the values that the process requires, and keeps them until the se
   app.navigation.manager.refresh();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   expect(find('.field--textarea .field__pick')?.textContent).toBe('Bakes');
-  await approveInForm(CONTACT);
+  await approve(CONTACT);
   const { body } = await network.next('engine_route');
   expect(JSON.parse(String(body))).toMatchObject({ id: 'c1', description: 'Bakes', frm_action: 'Approve' });
   await network.answer('engine_route', { error: 'edit_conflict' }, 409);
   await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
   await expect.poll(() => find('#alerts')?.textContent).toContain('Internal error (409)');
   await network.answer('caseRecord/Contacts/c1', CONTACT);
-  await approveInForm(CONTACT);
+  await approve(CONTACT);
   expect((await network.next('engine_route')).body).toBe(body);
   await network.answer('engine_route', {});
   await expect.poll(getRoute).toBe('#Contacts');
@@ -228,12 +234,12 @@ test.each([
   await network.answer('caseRecord/Cases/c1', record);
   press('Approve');
   if (Object.keys(missing).length) {
-    await network.answer('caseRecord/Cases/c1', record);
+    await answerAbout(record);
     press('Approve');
     await expect.poll(() => document.querySelectorAll('.field__error-message')).toHaveLength(1);
     const { recordModel } = app.controller.layoutManager.getRecordLayout()?.context.attributes ?? {};
     if (recordModel instanceof Bean) recordModel.set(missing);
-    await approveInForm(record);
+    await approve(record);
   }
   expect(JSON.parse(String((await network.next('engine_route')).body))).toMatchObject({
     beanId: 'c1',
@@ -268,8 +274,7 @@ test('a deal has no box that unlocks a field which the process locks', async () 
   await open({ readonly: ['sales_stage'], flow: { ...CASE.flow, cas_korvel_module: 'Opportunities' } });
   const record = { ...DEAL, total_revenue_line_items: 2 };
   await network.answer('caseRecord/Opportunities/c1', record);
-  press('Approve');
-  await network.answer('caseRecord/Opportunities/c1', record);
+  await approve(record);
   await expect.poll(() => document.querySelectorAll('.field__cascade')).toHaveLength(1);
 });
 
@@ -277,8 +282,7 @@ test('a chosen account leaves the address as it is if the process locks that', a
   const address = { primary_address_street: 'Hill 2', primary_address_city: 'Lisbon' };
   await open({ readonly: Object.keys(address) });
   await network.answer('caseRecord/Contacts/c1', { ...CONTACT, ...address });
-  press('Approve');
-  await network.answer('caseRecord/Contacts/c1', { ...CONTACT, ...address });
+  await approve({ ...CONTACT, ...address });
   await expect.poll(() => find('.field--textarea')).not.toBeNull();
   const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
   const field = form?.getField('account_name');
@@ -296,8 +300,8 @@ test.each([
   await open({ ...changes, flow: { ...CASE.flow, cas_korvel_module: 'Quotes' } });
   await network.answer('caseRecord/Quotes/c1', { ...quote, id: 'c1' });
   const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
-  if (screen instanceof CaseDetailView) await screen.openEditScreen({ activeTab: 'lineitems' });
-  await network.answer('caseRecord/Quotes/c1', { ...quote, id: 'c1' });
+  if (screen instanceof CaseDetailView) screen.openEditScreen({ activeTab: 'lineitems' });
+  await answerAbout({ ...quote, id: 'c1' });
   await expect.poll(() => find('.field--textarea, .qli-totals')).not.toBeNull();
   const names = [...document.querySelectorAll('input')].map(({ name }) => name);
   expect([names.includes('quantity'), names.includes('shipping')]).toEqual([hasItems, false]);
@@ -337,25 +341,24 @@ test('decides on the edit screen and in the panel of an extension', async () => 
   await open();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   press('Decide');
-  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await answerAbout(CONTACT);
   await writeText('Description', 'Bakes');
   press('Done');
-  await approveInForm(CONTACT);
+  await approve(CONTACT);
   expect(JSON.parse(String((await network.next('engine_route')).body)).description).toBe('Bakes');
 });
 
 test("asks before a decision replaces a colleague's text", async () => {
   await open();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
-  press('Approve');
-  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await approve(CONTACT);
   await writeText('Description', 'Bakes');
   press('Done');
   const theirs = { ...CONTACT, description: 'Mills', date_modified: '2027-01-01T10:00:00Z' };
-  await approveInForm(theirs);
+  await approve(theirs);
   await expect.poll(() => showConfirm.mock.calls.at(-1)?.[0]).toContain('Someone has edited the same record');
   expect(network.log.join()).not.toContain('engine_route');
-  await approveInForm(theirs);
+  await approve(theirs);
   expect(JSON.parse(String((await network.next('engine_route')).body)).description).toBe('Bakes');
 });
 
@@ -399,7 +402,7 @@ test('a decision is not taken for that of a colleague if the process loads again
 
 test.each([
   ['is closed', { case: { ...CASE, flow: { ...CASE.flow, cas_flow_status: 'CLOSED' } } }, 200],
-  ['may not see it', { error: 'not_authorized' }, 403],
+  ['Somebody else has taken this process', { error: 'not_authorized' }, 403],
   ['Internal error (409)', { case: CASE }, 200],
 ])('tells why a decision was refused: %s', async (text, answer, status) => {
   await open();
