@@ -46,6 +46,7 @@ export const actions = {
   LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: 'Failed to get email data from server.',
   LBL_ACTION_CREATE_FAILURE: 'Failed to save the record: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} created: {{{recordName}}}',
+  LBL_MOBILE_BUTTON_REST: 'Some of this was done the last time, and is not done again.',
   ERR_MOBILE_BUTTON_OUTDATED: 'The fields that this button changes no longer exist.',
   LBL_ACTION_UPDATE_FAILURE: 'Failed to update the record: \n {{{reason}}}',
   LBL_ACTION_MODEL_VALIDATION_ERROR: 'Following fields are invalid: {{{fields}}}.',

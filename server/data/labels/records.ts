@@ -73,6 +73,7 @@ export const records = {
   ),
   LBL_ACTION_CREATE_FAILURE: 'Der neue Datensatz ist nicht gespeichert: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} angelegt: {{{recordName}}}',
+  LBL_MOBILE_BUTTON_REST: 'Ein Teil davon ist beim letzten Mal schon geschehen und wird nicht wiederholt.',
   ERR_MOBILE_BUTTON_OUTDATED: 'Die Felder, die diese Schaltfläche ändert, gibt es nicht mehr.',
   LBL_ACTION_UPDATE_FAILURE: 'Der Datensatz ist nicht geändert: \n {{{reason}}}',
   LBL_ACTION_MODEL_VALIDATION_ERROR: 'Diese Felder sind ungültig: {{{fields}}}.',

@@ -1,4 +1,4 @@
-import { mapValues, sortBy } from 'lodash-es';
+import { compact, map, mapValues, sortBy } from 'lodash-es';
 import { logError } from '../../app/logger';
 import type { ActionButton, ButtonAction } from '../../fields/actionbutton/action-button';
 import { HttpError } from '../../framework/api/http-error';
@@ -52,6 +52,9 @@ interface ActionType {
 }
 
 const NOT_SUPPORTED = 'not-supported';
+
+/** In milliseconds. The next step can open another screen. */
+const READING_TIME = 5000;
 
 const BUILT_IN: Record<string, ActionHandler> = {
   'open-url': openAddress,
@@ -167,6 +170,7 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
     ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
     : actions;
   run.seen = getSeen(target);
+  tellOfDone(steps.map(({ id }) => run.getStep(id)).filter(({ isDone }) => isDone));
   let hasFailed = false;
   for (const action of steps) {
     const step = run.getStep(action.id);
@@ -186,6 +190,19 @@ async function runSteps(button: ActionButton, target: Required<ButtonTarget>): P
     }
   }
   if (!hasFailed) run.finish();
+}
+
+/** Whoever expects a second letter has to know that this tap only does what a failure has left. */
+function tellOfDone(steps: ButtonStep[]): void {
+  if (!steps.length) return;
+  app.alert.show('button_rest', {
+    messages: app.lang.get('LBL_MOBILE_BUTTON_REST'),
+    list: compact(map(steps, 'text')),
+    autoClose: true,
+    autoCloseDelay: READING_TIME,
+    readingTime: READING_TIME,
+    preventDismissAll: true,
+  });
 }
 
 function isAllowed({ actionType, properties }: ButtonAction, model: TarvoBean): boolean {

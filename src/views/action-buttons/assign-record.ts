@@ -12,9 +12,9 @@ export function canAssign(model: TarvoBean): boolean {
 }
 
 /** Assigns a record to a user. */
-export const assignRecord: ActionHandler = async ({ id, name }, { model, run }) => {
+export const assignRecord: ActionHandler = async ({ id, name }, { model, run, step }) => {
   demandAccess(canAssign(model));
   await saveUnseen(model, { assigned_user_id: id, assigned_user_name: name }, run.seen);
-  tellOfSuccess(model.id, 'LBL_ASSIGN_SUCCESS', { userName: name });
+  step.text = tellOfSuccess(model.id, 'LBL_ASSIGN_SUCCESS', { userName: name });
   await refresh(model);
 };

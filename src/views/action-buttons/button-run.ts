@@ -6,6 +6,8 @@ import { KeptData } from '../drafts/kept-data';
 /** What the app remembers of a step until the button has run to its end. */
 export interface ButtonStep {
   isDone?: boolean;
+  /** What the user has read when it was done. */
+  text?: string;
   /**
    * The id of the record that the step creates. The server may have stored it although its answer was lost, so the next
    * attempt uses the same one.

@@ -336,13 +336,16 @@ test('a button that has failed does the rest with the next tap, and begins again
   // The first change arrives, the second one doesn't.
   const change = { method: 'PUT', path: 'Cases/*', times: 1 };
   for (const fault of [{ delay: 1 }, { status: 500 }]) await failOnServer({ ...change, ...fault });
-  for (const [letters, notes, status] of [
-    [1, 1, 'New'],
-    [1, 1, 'Closed'],
-    [2, 2, 'Closed'],
+  const done = [expect.stringContaining('under Document Merges'), 'You successfully updated the record'];
+  for (const [letters, notes, status, leftOut] of [
+    [1, 1, 'New', undefined],
+    [1, 1, 'Closed', done],
+    [2, 2, 'Closed', undefined],
   ] as const) {
+    app.alert.dismiss('button_rest');
     await pressMore('Send a letter and close');
     expect(await getCase()).toMatchObject({ letters: before.letters + letters, notes, status });
+    expect(app.alert.get('button_rest')?.options.list).toEqual(leftOut);
   }
 });
 

@@ -181,15 +181,15 @@ async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: Button
   record.newId = step.newId;
   await app.drafts?.write();
   const quotes = record.module === 'Quotes' ? await app.areas.load('quotes') : undefined;
-  if (quotes && isCopyOf(source, record)) await quotes.saveCopiedQuote(record, () => save(record));
+  if (quotes && isCopyOf(source, record)) await quotes.saveCopiedQuote(record, () => save(record, step));
   else {
     await quotes?.completeNewQuote(record);
-    await save(record);
+    await save(record, step);
   }
   step.newId = undefined;
 }
 
-async function save(record: TarvoBean): Promise<void> {
+async function save(record: TarvoBean, step: ButtonStep): Promise<void> {
   fillNewRecord(record, 'create');
   addRequiredDates(record);
   await demandValid(record, FAILURE);
@@ -199,7 +199,7 @@ async function save(record: TarvoBean): Promise<void> {
     fields: Object.keys(record.attributes),
   });
   announceSave(record, { isCreate: true });
-  tellOfSuccess(record.id, 'LBL_ACTION_CREATE_RECORD_SUCCESS', {
+  step.text = tellOfSuccess(record.id, 'LBL_ACTION_CREATE_RECORD_SUCCESS', {
     module: app.lang.getModuleName(record.module),
     recordName: getRecordName(record),
     recordUrl: `#${app.router.buildRoute(record.module, record.id)}`,

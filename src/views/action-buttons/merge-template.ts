@@ -24,5 +24,6 @@ export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model, step })
   demandDone(!failure && (await area?.performDocMerge(model, way, template.attributes)) === true);
   // The phone can close the app while this is open.
   step.isDone = true;
-  await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_STARTED'), { title: '' });
+  step.text = app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_STARTED');
+  await app.dialogs.showAlert(step.text, { title: '' });
 };

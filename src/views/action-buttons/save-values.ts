@@ -76,18 +76,20 @@ export async function demandValid(model: TarvoBean, label: string, fields?: Fiel
   fail(app.lang.get('LBL_ACTION_MODEL_VALIDATION_ERROR', undefined, { fields: labels.join(', ') }), label);
 }
 
-/** Shows a success message. */
-export function tellOfSuccess(id: string | undefined, label: string, names: Attributes = {}): void {
+/** Shows a success message, and returns its text. */
+export function tellOfSuccess(id: string | undefined, label: string, names: Attributes = {}): string {
   const { recordUrl } = names;
+  const messages = getLabelText(label, names);
   app.alert.show(`create-success-${id}`, {
     level: 'success',
-    messages: getLabelText(label, names),
+    messages,
     link: recordUrl ? { text: app.lang.get('LBL_VIEW_BUTTON'), href: String(recordUrl) } : undefined,
     autoClose: true,
     autoCloseDelay: recordUrl ? 5000 : undefined,
     forceUpdate: true,
     preventDismissAll: true,
   });
+  return messages;
 }
 
 /** Asks the server for some values of a record. */

@@ -34,7 +34,7 @@ export const updateRecord: ActionHandler = async (properties, { model, view, run
   if (!entries.length) fail(app.lang.get('ERR_MOBILE_BUTTON_OUTDATED'), FAILURE);
   const isSaved = isTrue(autoSave);
   if (isSaved && (await hasArrived(model, run, step))) {
-    tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
+    step.text = tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
     await refresh(model);
     return;
   }
@@ -71,7 +71,7 @@ export const updateRecord: ActionHandler = async (properties, { model, view, run
     if (!(await hasArrived(model, run, step).catch(() => false))) throw error;
     takeFailureText();
   }
-  tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
+  step.text = tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };
 
