@@ -17,8 +17,7 @@ import { addAllShown, addFormFields, hasName, isKnownWell, listAmounts, omitUnkn
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
-/** `onLinkEnd` is called if the record has left its owner's link. */
-type RecordPlace = RecordsPlace & { id: string } & Pick<RequestOptions, 'onLinkEnd'>;
+type RecordPlace = RecordsPlace & { id: string };
 
 /** Reads single records: first from the device, then with the server's update. */
 export class RecordReads {
@@ -36,8 +35,7 @@ export class RecordReads {
     parameters: QueryParams | undefined,
     options: RequestOptions = {},
   ): Promise<void> {
-    const { onLinkEnd } = options;
-    const reading = this.#read(request, { ...place, onLinkEnd }, parameters, options);
+    const reading = this.#read(request, place, parameters, options);
     request.serverNews = reading.then(
       (part) => ({ part }),
       () => ({ part: 'failed' }),
@@ -103,14 +101,12 @@ export class RecordReads {
    * record itself also counts.
    */
   async #readStored(
-    { module, id, owner, onLinkEnd }: RecordPlace,
+    { module, id, owner }: RecordPlace,
     isServerAsked: boolean,
   ): Promise<StoredRecord | undefined> {
     const { records } = this.#storage;
     const found = owner ? await records.readRelated(owner, id) : await records.read(module, id);
-    if (found || !owner || isServerAsked || !existsByItself(module)) return found;
-    onLinkEnd?.();
-    return records.read(module, id);
+    return found || !owner || isServerAsked || !existsByItself(module) ? found : records.read(module, id);
   }
 
   /**
@@ -166,7 +162,6 @@ export class RecordReads {
       const asking = isAnswered ? { ...options, needsWholeCollections: true } : options;
       const onLinkEnd = () => {
         owner = undefined;
-        place.onLinkEnd?.();
       };
       const listening = { ...asking, onLinkEnd };
       const answer = await this.#server.askRecords<Attributes>(place, asked, listening, signal);

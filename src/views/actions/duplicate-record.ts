@@ -1,7 +1,6 @@
 import { omit, union } from 'lodash-es';
 import { awaitHere } from '../../app/screens/await-here';
 import { getHeaderConfig } from '../../app/screens/header-configs';
-import type { ScreenOptions } from '../../app/screens/screen-options';
 import { app } from '../../framework/app';
 import { getCopiedFields } from '../../framework/records/copy-rules';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -10,13 +9,6 @@ import { canCopyAmounts } from './copy-amounts';
 import { openForm } from './dynamic-forms';
 import { checkWhole } from './read-whole';
 
-declare module '../../framework/records/context' {
-  interface ContextAttributes {
-    /** The original of a copy is no longer behind the link of the screen. */
-    hasLeftLink?: boolean;
-  }
-}
-
 /** Opens a form with a copy of the record's current version: the server's, or the user's own if it has yet to be sent. */
 export async function duplicateRecord(_view: ActionView, record: TarvoBean): Promise<void> {
   const { module } = record;
@@ -24,17 +16,10 @@ export async function duplicateRecord(_view: ActionView, record: TarvoBean): Pro
   const collections = Object.keys(record.getCollectionFields(record.attributes));
   const source = app.data.createBean(module, omit(record.attributes, collections, '_known_lists'));
   source.link = record.link;
-  /** The copy is made where the record is now. */
-  let hasLeftLink = false;
   const reading = source.setOption({ ...record.getOption() }).fetchAsync({
     view: 'edit',
     fields: union(record.getOption()?.fields, getCopiedFields(module)),
     isServerFirst: true,
-    apiOptions: {
-      onLinkEnd: () => {
-        hasLeftLink = true;
-      },
-    },
   });
   if (!(await awaitHere(reading)) || !checkWhole(source)) return;
   if (!canCopyAmounts(source)) {
@@ -43,7 +28,7 @@ export async function duplicateRecord(_view: ActionView, record: TarvoBean): Pro
     app.alert.show('copy_refused', { level: 'warning', messages, autoClose: true });
     return;
   }
-  const { link, parentModule }: ScreenOptions = hasLeftLink ? {} : app.controller.getScreenContext();
+  const { link, parentModule } = app.controller.getScreenContext();
   const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
-  await openForm(module, { duplicate: true, sourceModel: source, hasLeftLink }, { headerConfig });
+  await openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
 }

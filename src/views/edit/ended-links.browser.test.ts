@@ -34,7 +34,7 @@ test.each(ENDS)(
 );
 
 test.each(ENDS)(
-  'the copy of a contact has its present company after a colleague %s',
+  'the copy of a contact goes to the company in whose list it was made, if there still is one, after a colleague %s',
   async (_what, ...request) => {
     app.controller.navigate(PLACE);
     const getRecord = () => app.controller.layoutManager.getRecordLayout()?.model;
@@ -43,9 +43,8 @@ test.each(ENDS)(
     const original = getRecord();
     if (original) duplicateRecord({}, original);
     const { form, record } = await waitForForm();
-    const { account_id } = await read(CONTACT);
-    expect(record.get('account_id')).toBe(account_id);
     expect((await form.save()).result).toBe('saved');
+    const account_id = request[1] === 'Accounts/account-1' ? '' : 'account-1';
     expect(await read(`Contacts/${record.id}`)).toMatchObject({ account_id });
   },
 );

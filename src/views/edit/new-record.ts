@@ -1,5 +1,4 @@
 import { isEmpty } from 'lodash-es';
-import type { ScreenOptions } from '../../app/screens/screen-options';
 import { toStoredDate } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
 import { parseDisplayDefault } from '../../framework/format/display-default';
@@ -62,8 +61,7 @@ function addDate(record: TarvoBean, name: string, value: string | undefined): vo
 export function copyForDuplicate(context: Context): void {
   if (context.get('model')?.isCopy()) return;
   const source = context.get('sourceModel');
-  const place: ScreenOptions = context.get('hasLeftLink') ? {} : app.controller.getScreenContext();
-  const { parentModule = '', parentModelId, ...screen } = place;
+  const { parentModule = '', parentModelId, ...screen } = app.controller.getScreenContext();
   // A partner that can't have a second one stays with the original.
   const link = screen.link && app.data.canHaveMany(parentModule, screen.link) ? screen.link : undefined;
   const parentModel = link ? app.data.createBean(parentModule, { id: parentModelId }) : undefined;
