@@ -27,7 +27,7 @@ export interface PickOptions {
   endpoint?: Endpoint;
   /** ... or several modules, listed in `getListStateParams`. */
   isMixed?: boolean;
-  /** The field of the form below that gets what is chosen, if the user can also create a record, or choose several. */
+  /** The field of the form below that gets several chosen records. */
   field?: Field;
   /** Header settings other than the title. */
   header?: HeaderConfig;

@@ -73,7 +73,7 @@ export class ParentField extends TarvoField {
 
   #getRecordOptions(module: string): PickOptions {
     const title = app.lang.get('LBL_ASSIGN', module, [app.lang.getModuleName(module)]);
-    return { module, title, header: { rightMenu: true }, field: this };
+    return { module, title, header: { rightMenu: true } };
   }
 
   setParent(record: TarvoBean): void {

@@ -93,7 +93,6 @@ export class RelateField extends TarvoField {
       module,
       title: app.lang.get('LBL_ASSIGN', module, [name]),
       header: { rightMenu: true },
-      field: this,
       initialFilter: this.#getInitialFilter(),
       populateListFields: [...this.#getPopulations(), ...this.#getShown()].map(([source]) => source),
     });

@@ -9,15 +9,12 @@ import type { ComponentAction } from '../../ui/component-actions';
 import { openOnTop, reloadBelow } from '../drafts/draft-place';
 import type { Opening } from '../drafts/drafts';
 import type { EditView } from '../edit/edit-view';
-import { enterInPlace, type FieldPlace } from './field-place';
 
 interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> {
   /** How it opens again, for a form that returns or is a part of something else. */
   opening?: Opening;
   /** Gets the saved record after the form has closed. Otherwise, the app opens the record. */
   onSaved?: (record: TarvoBean) => unknown;
-  /** The field below for which the record is created. It gets the record if the form has returned meanwhile. */
-  field?: FieldPlace;
 }
 
 /** The form of a new record as it was opened, as plain data. */
@@ -27,14 +24,13 @@ export interface OpenedForm {
   headerConfig?: FormRequest['headerConfig'];
   /** The form only closes after the save, and the user goes on below. */
   isOnlyClosed?: boolean;
-  field?: FieldPlace;
 }
 
 /** Opens a form for a new record on top of the current screen. It returns by itself after the app has closed both. */
 export async function openForm(
   module: string,
   values: ContextAttributes,
-  { onSaved, opening, field, ...options }: FormRequest = {},
+  { onSaved, opening, ...options }: FormRequest = {},
 ): Promise<EditView | undefined> {
   if (!canCreateModule(module)) {
     tellOfRefusal('ERR_CREATE_REFUSED', module);
@@ -49,7 +45,6 @@ export async function openForm(
     data: toPlain(data),
     headerConfig,
     isOnlyClosed: onSaved !== undefined,
-    field,
   };
   const context = new Context({ module, ...values }).prepare();
   const request = { view, baseType: 'edit', module, action: 'create', context, ...options };
@@ -62,15 +57,14 @@ export async function openForm(
 
 /**
  * Opens a form again after the app has closed it. The records and views of that time are gone, so what was to follow the save is
- * forgotten, unless the record is created for a field.
+ * forgotten.
  */
 export async function continueForm(opening: Opening): Promise<void> {
-  const { module, values, data, headerConfig, isOnlyClosed, field } = opening;
-  const goOn = isOnlyClosed ? reloadBelow : undefined;
+  const { module, values, data, headerConfig, isOnlyClosed } = opening;
   await openForm(module, membersOf(fromPlain(values)), {
     headerConfig,
     data: membersOf(fromPlain(data)),
-    onSaved: field ? (record) => enterInPlace(field, record) : goOn,
+    onSaved: isOnlyClosed ? reloadBelow : undefined,
     opening,
   });
 }

@@ -14,15 +14,10 @@ import { duplicateRecord } from '../actions/duplicate-record';
 import { editSeries } from '../actions/edit-series';
 import { escalateRecord } from '../actions/escalate-record';
 import appointments from '../appointments';
-import { getPlaceOnTop } from '../drafts/draft-place';
-import type { Opening } from '../drafts/drafts';
 import emails from '../emails';
 import filterEditors from '../filter-editors';
-import { FilterEditView } from '../filter-editors/filter-edit-view';
 import { openFilterEditor } from '../filters/filter-screens';
-import { openStored } from '../forms/openings';
 import opportunityForm from '../opportunity-form';
-import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
 import { create, openForm, read, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
@@ -86,63 +81,32 @@ test.each<[what: string, address: string, open: (record: TarvoBean) => unknown]>
   expect(isFormOpen()).toBe(false);
 });
 
-/** The phone has closed the app, and knows the form only from its draft. */
-async function returnFromDraft(): Promise<void> {
-  const { form } = await waitForForm();
-  const opening: Opening = JSON.parse(JSON.stringify(getPlaceOnTop(form)?.opening));
-  app.controller.disposeDynamic();
-  await openStored({ ...opening, place: 1 });
-}
+const createAccount = () => createForPicker(new TarvoView({}), app.data.createBeanCollection('Accounts'));
 
-test.each([
-  ['a field', 'a sync', 0, interrupt],
-  ['a field of the second line item', 'a sync', 2, interrupt],
-  ['a field of the second line item', 'the end of the app', 2, returnFromDraft],
-])(
-  'a record that was being created for %s is entered only there, also after %s',
-  async (_what, _event, place, leave) => {
-    await start();
-    const findForms = async () => {
-      const { form } = await waitForForm();
-      const { parts } = form;
-      return [form, ...(parts instanceof RliCollectionEditView ? parts.getViews() : [])];
-    };
-    const { form: deal } = await openForm('Opportunities/create');
-    deal.unsaved?.begin();
-    const { parts } = deal;
-    if (!(parts instanceof RliCollectionEditView)) throw new Error('The form has no line items.');
-    document.querySelectorAll<HTMLElement>('[role=tab]')[1]?.click();
-    for (const _item of [1, 2]) parts.addNewRLItem();
-    const field = (await findForms())[place]?.getField('account_name');
-    await createForPicker(
-      new TarvoView({ initOptions: { field } }),
-      app.data.createBeanCollection('Accounts'),
-    );
-    const { form, record } = await waitForForm();
-    form.unsaved?.begin();
-    record.set('name', 'Moreau Sails');
-    await leave();
-    await expect.poll(isFormOpen).toBe(true);
-    await (await waitForForm()).form.save();
-    await expect.poll(isFormOpen).toBe(false);
-    const getAccounts = async () => (await findForms()).map(({ model }) => model?.get('account_name') || '');
-    await expect.poll(async () => (await getAccounts())[place]).toBe('Moreau Sails');
-    if (place) expect(await getAccounts()).toEqual(['', '', 'Moreau Sails']);
-  },
-);
+test('a record that was being created for a field returns above its form, where the user then chooses it', async () => {
+  await start();
+  const { form: deal, record: unsaved } = await openForm('Opportunities/create');
+  deal.unsaved?.begin();
+  unsaved.set('name', 'Sails');
+  await createAccount();
+  const { form, record } = await waitForForm();
+  form.unsaved?.begin();
+  record.set('name', 'Moreau Sails');
+  interrupt();
+  await expect.poll(isFormOpen).toBe(true);
+  expect(await (await waitForForm()).form.save()).toEqual({ result: 'saved' });
+  await expect.poll(isFormOpen).toBe(false);
+  const { name, account_name } = (await waitForForm()).record.attributes;
+  expect([name, account_name || '']).toEqual(['Sails', '']);
+});
 
 test('a record that was being created for a condition of a filter returns without the filter', async () => {
   await start();
-  const getConditions = () => {
-    const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
-    return screen instanceof FilterEditView ? screen.getViews() : [];
-  };
   app.controller.navigate('Tasks');
   const filter = { name: 'Mine', filter_definition: [{ $favorite: '' }, parentCondition] };
   const data = { filter, module: 'Tasks', getDefaultFilterName: () => ({ name: 'Mine' }) };
   await openFilterEditor('filter-edit', data, new Context({ module: 'Tasks' }).prepare());
-  const field = getConditions()[1]?.getField('parent_name');
-  await createForPicker(new TarvoView({ initOptions: { field } }), app.data.createBeanCollection('Accounts'));
+  await createAccount();
   const { form, record } = await waitForForm();
   form.unsaved?.begin();
   record.set('name', 'Moreau Freight');
