@@ -63,15 +63,9 @@ test('deletes a single recurring event or the whole series', () => {
   lastRequest().answer({ id: 'c1' });
   expect(list.loadData).toHaveBeenCalledWith({ forceFetch: true });
   // The events may be gone, also if only the answer was lost.
-  for (const [status, error, loads] of [
-    [404, 'not_found', 2],
-    [403, 'not_authorized', 2],
-    [0, undefined, 3],
-  ] as const) {
-    deleteRecord(list, call);
-    lastRequest().fail(status, { error });
-    expect(list.loadData).toHaveBeenCalledTimes(loads);
-  }
+  deleteRecord(list, call);
+  lastRequest().fail(0, {});
+  expect(list.loadData).toHaveBeenCalledTimes(2);
   // The server doesn't have it yet.
   call.unset('date_modified');
   deleteRecord(list, call);

@@ -1,5 +1,4 @@
 import { isOnline } from '../../app/utils/connection';
-import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -54,7 +53,6 @@ export function deleteRecord(list: ActionView, record: TarvoBean): void {
 /** Deletes a series and reloads the list, which may contain other events of it. */
 function deleteSeries(list: ActionView, record: TarvoBean): void {
   const reload = () => list.loadData?.({ forceFetch: true });
-  // Another user may have deleted the record already, or the server has done it now and only its answer was lost.
-  const error = (_record: TarvoBean, { isGone, isRefusal }: HttpError) => (isGone || !isRefusal) && reload();
-  record.destroy({ ...reachSeries(record), wait: true, success: reload, error });
+  // After an error, too: somebody else may have deleted the record, or only the server's answer was lost.
+  record.destroy({ ...reachSeries(record), wait: true, success: reload, error: reload });
 }
