@@ -110,7 +110,7 @@ journey(
   },
 );
 
-/** An attacker's email: none of it may run, load anything, or replace the app. */
+/** An attacker's email: none of it may run or replace the app, and only its picture may load. */
 const hostileMail = {
   name: '<img src=x onerror="document.title = \'hacked\'"> Urgent: your account',
   state: 'Archived',
@@ -121,11 +121,11 @@ const hostileMail = {
 };
 
 journey(
-  "a user can answer a hostile email: it loads nothing, and can't replace the app",
+  "a user can answer a hostile email: it loads only its picture, and can't replace the app",
   async ({ app, page }) => {
-    const asked: string[] = [];
+    const asked = new Set<string>();
     await page.context().route('https://attacker.example/**', (route) => {
-      asked.push(route.request().url());
+      asked.add(route.request().url());
       return route.abort();
     });
     await (await signInAt(app.address, 'sally')).send('POST Emails', { body: hostileMail });
@@ -138,6 +138,7 @@ journey(
     await text.getByText('From:').waitFor();
     await text.getByText('Unlock now').click();
     await text.getByText('From:').click();
-    expect([asked, await page.title()]).toEqual([[], expect.not.stringContaining('hacked')]);
+    expect([...asked]).toEqual(['https://attacker.example/pixel.gif']);
+    expect(await page.title()).not.toContain('hacked');
   },
 );

@@ -34,9 +34,6 @@ export const editing = {
   LBL_MOBILE_EMAIL_FILE_REFUSED: 'The server does not take “{{{name}}}”. Remove it to send this email.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
-  LBL_MOBILE_EMAIL_PICTURES_HIDDEN:
-    'Pictures are hidden, because loading them would tell the sender that you read this.',
-  LBL_MOBILE_EMAIL_SHOW_PICTURES: 'Show pictures',
   LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE: 'Select Signature',
   LBL_MOBILE_EMAIL_CHOOSE_TEMPLATE: 'Select Email Template',
   LBL_MOBILE_EMAIL_CONFIRM_TEMPLATE:

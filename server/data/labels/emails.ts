@@ -41,9 +41,6 @@ export const emailLabels = {
     'Der Server nimmt „{{{name}}}“ nicht an. Entfernen Sie die Datei, um diese E-Mail zu senden.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie die E-Mail gleich noch einmal.',
-  LBL_MOBILE_EMAIL_PICTURES_HIDDEN:
-    'Bilder sind ausgeblendet, weil ihr Laden dem Absender verraten würde, dass Sie dies lesen.',
-  LBL_MOBILE_EMAIL_SHOW_PICTURES: 'Bilder anzeigen',
   LBL_MOBILE_EMAIL_SAVED_DRAFT: 'Als Entwurf gespeichert.',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE: 'Diese E-Mail als Entwurf speichern?',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL: 'Verwerfen',

@@ -107,7 +107,7 @@ export class HtmlEditableField extends TextareaField {
     const title = this.module === 'Emails' ? app.lang.get('LBL_EMAIL_BODY', 'Emails') : this.label;
     app.controller.loadScreen({
       view,
-      context: new Context({ html: this.fixEmbeddedFilesUrl(), isMail: this.#isMail }),
+      context: new Context({ html: this.fixEmbeddedFilesUrl() }),
       isDynamic: true,
       headerConfig: { title, cancel: true, cancelLabel: 'LBL_MOBILE_CLOSE' },
     });

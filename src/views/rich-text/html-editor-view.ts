@@ -67,11 +67,7 @@ export class HtmlEditorView extends StaticView {
     const [frame] = this.$('.html-editor__text');
     if (!(frame instanceof HTMLIFrameElement)) return;
     frame.onload = () => this.#start(frame);
-    frame.srcdoc = buildEditorDocument(
-      this.#givenHtml,
-      String(this.context.get('resetCSS') ?? ''),
-      editorUrl,
-    );
+    frame.srcdoc = buildEditorDocument(String(this.context.get('resetCSS') ?? ''), editorUrl);
   }
 
   #start({ contentWindow, contentDocument }: HTMLIFrameElement): void {

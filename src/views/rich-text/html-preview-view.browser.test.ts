@@ -1,10 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import richText from '.';
-import { buildDocument } from './build-document';
+import { buildDocument, buildFormDocument } from './build-document';
 import { HtmlPreviewView } from './html-preview-view';
 
 test('shows a malicious email, and never runs its scripts', async () => {
@@ -38,44 +38,21 @@ function watchBlocked(html: string): Set<string> {
   return blocked;
 }
 
-const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA//';
-const OWN = '/rest/v11_20/EmbeddedFiles/1/file/picture';
-
 test.each([
-  { phone: 'a phone', proxy: '' },
-  { phone: 'an iPhone with a proxy', proxy: 'http://localhost:8091/CORS/' },
-])(
-  'on $phone, an email shows its own pictures at once, and others when the user wants them',
-  async ({ proxy }) => {
-    startScreens();
-    enterArea(richText);
-    const server = proxy ? 'https://crm.example' : location.origin;
-    if (proxy) {
-      app.platform.ios = true;
-      vi.stubGlobal('webkit', { messageHandlers: {} });
-      app.api.serverUrl = `${proxy}${server}/rest/v11_20`;
-    }
-    const foreign = [`${proxy}https://shop.example/a.gif`, 'https://shop.example/b.gif'];
-    const own = `<p>Hello</p><img src="${PIXEL}"><img src="${proxy}${server}${OWN}">`;
-    const mail = `${own}<img src="${foreign[0]}"><p style="background: url(${foreign[1]})">Oven</p>`;
-    const open = (html: string, isMail = true) => {
-      const view = app.view.createView({ name: HtmlPreviewView, context: new Context({ html, isMail }) });
-      view.render();
-      return view;
-    };
-    const view = open(mail);
-    const blocked = watchBlocked(view.page);
-    await expect.poll(() => blocked).toEqual(new Set(foreign));
-    view.$('.html-pictures__show').trigger('click');
-    expect([view.page.includes('img-src'), view.$('button').length]).toEqual([false, 0]);
-    for (const picture of ['<video poster="//a.example/b">', '<p style="background: URL(//a.example/b)">']) {
-      expect(open(picture).$('button').length, picture).toBe(1);
-    }
-    // There is nothing to ask.
-    expect([open(own).$('button').length, open(mail, false).$('button').length]).toEqual([0, 0]);
-    expect(open(mail, false).page).not.toContain('img-src');
-  },
-);
+  ['an email', buildDocument],
+  ['a reply', buildFormDocument],
+])('%s shows its pictures wherever they come from, but plays nothing', async (_what, build) => {
+  startScreens();
+  const [picture, sound, film] = ['picture', 'sound', 'film'].map((name) => `https://shop.example/${name}`);
+  const mail = `<img src="${picture}"><p style="background: url(${picture})">Oven</p>`;
+  const blocked = watchBlocked(
+    build(
+      `<div id="replycontent">${mail}<audio src="${sound}"></audio><video src="${film}"></video></div>`,
+      '',
+    ),
+  );
+  await expect.poll(() => blocked).toEqual(new Set([sound, film]));
+});
 
 test('a link to another part of an email scrolls there, and all others open outside', async () => {
   startScreens();
