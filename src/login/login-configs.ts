@@ -134,6 +134,11 @@ export class LoginConfigs {
     return this.#configs[this.#currentId] ?? {};
   }
 
+  /** Whether the app came with a server, or somebody has signed in at one. */
+  get hasServer(): boolean {
+    return Boolean(this.current.siteUrl || this.current.loginUrl);
+  }
+
   change(values: Partial<LoginConfig>): void {
     this.#store({ ...this.#configs, [this.#currentId]: { ...this.current, ...values } });
   }

@@ -385,6 +385,22 @@ describe('a link that sets up a server', () => {
     },
   );
 
+  it('can turn https off for the first server, but not once somebody has signed in with it', async () => {
+    setUpLogin({ siteUrl: '' });
+    const open = async (serverUrl: string, useHttps?: string) => {
+      const done = app.loginManager.reconfigure({ serverUrl, useHttps });
+      await vi.runAllTimersAsync();
+      await done;
+      return app.loginManager.getTempSetting().siteUrl;
+    };
+    expect(await open('crm.example')).toBe('https://crm.example');
+    expect(await open('crm.example', '0')).toBe('http://crm.example');
+    expect(await open('no-ssl://crm.example')).toBe('http://crm.example');
+    signIn('sally', 'https://crm.example');
+    expect(await open('crm.example', '0')).toBe('https://crm.example');
+    expect(await open('no-ssl://crm.example')).toBe('https://crm.example');
+  });
+
   it.each([
     [[], 'https://crm.example'],
     [['^https://evil\\.example(/|$)'], 'https://evil.example'],

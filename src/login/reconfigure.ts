@@ -79,20 +79,21 @@ async function signInAgain(): Promise<void> {
 }
 
 /**
- * Anybody can write a link, and the next password goes to its server. So it can't lead an app away from a server that users may
- * not change, unless the list allows that, and it can turn HTTPS on but not off.
+ * Anybody can write a link, and the next password goes to its server. So it can't lead an app away from HTTPS, nor from a
+ * server that users may not change, unless the list allows that. The first server can be any.
  */
 function readLink(values: ReconfigureValues, configs: LoginConfigs): SignIn | undefined {
+  if (!configs.hasServer) return readSignIn(values, configs);
   const { siteUrl } = configs.getTemp();
   const loginUrl = String(values.serverUrl ?? '').trim();
   const isSameServer = isServerOf(loginUrl, siteUrl);
+  const isSecure = isHttps(siteUrl);
   const { loginSettings, deepLinking } = app.config;
-  const isLocked = Boolean(siteUrl) && !loginSettings.editable && !deepLinking.configUrlWhiteList.length;
-  const isPlain = Boolean(siteUrl) && isSameServer && !isHttps(siteUrl);
-  if ((isLocked && !isSameServer) || (/^no-ssl:/i.test(loginUrl) && !isPlain)) return undefined;
-  const isSecure = readFlag(values.useHttps) || (isSameServer && isHttps(siteUrl));
-  const useHttps = isSecure ? 1 : undefined;
-  return readSignIn({ ...values, useHttps: isPlain ? (useHttps ?? 0) : useHttps }, configs);
+  const isLocked = !loginSettings.editable && !deepLinking.configUrlWhiteList.length;
+  if ((isLocked && !isSameServer) || (isSecure && /^no-ssl:/i.test(loginUrl))) return undefined;
+  // The same server stays as it is if the link doesn't say.
+  const useHttps = isSecure ? 1 : values.useHttps || (isSameServer ? 0 : undefined);
+  return readSignIn({ ...values, useHttps }, configs);
 }
 
 /** Whether a link means this server. It can name none. */
