@@ -3,6 +3,7 @@ import {
   appendQuote,
   hasText,
   hasVariables,
+  moveWrittenText,
   readLetters,
   replaceText,
   setSignature,
@@ -46,7 +47,7 @@ test.each([
 ])('moves what the user has written into the signature into the message: %s', (_what, written, moved) => {
   const body = `<div id="new_message">Hi.</div><div class="signature">${written}</div>`;
   const known = ['Sales', '<p>Kind regards</p><p>Sally</p>', ''];
-  expect(readLetters(setSignature(body, 'Sales', known))).toBe(`Hi.${moved}Sales`);
+  expect(readLetters(setSignature(moveWrittenText(body, known), 'Sales'))).toBe(`Hi.${moved}Sales`);
 });
 
 test('detects an e-mail without text or with placeholders', () => {

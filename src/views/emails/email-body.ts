@@ -16,31 +16,29 @@ export function startBody(html = ''): string {
   return body.innerHTML;
 }
 
-/**
- * Replaces the signature, or adds it at the end. With a list of the user's signatures, text that the user has written
- * into the old one moves into the message.
- */
-export function setSignature(html: string, signature: string, signatures?: string[]): string {
+/** Replaces the signature, or adds it at the end. */
+export function setSignature(html: string, signature: string): string {
   const body = parse(html);
   const block = createBlock(SIGNATURE, signature);
   const present = findBlock(body, SIGNATURE);
-  if (present) {
-    if (signatures) keepWrittenText(present, signatures);
-    present.replaceWith(block);
-  } else {
-    body.append(block);
-  }
+  if (present) present.replaceWith(block);
+  else body.append(block);
   return body.innerHTML;
 }
 
-function keepWrittenText(signature: Element, signatures: string[]): void {
+/** Moves what the user has written into the signature into the message. The user's signatures tell it apart. */
+export function moveWrittenText(html: string, signatures: string[]): string {
+  const body = parse(html);
+  const signature = findBlock(body, SIGNATURE);
+  if (!signature) return html;
   for (const sheet of signature.querySelectorAll('style')) sheet.remove();
-  const texts = signatures.map((html) => readLetters(cleanHtml(html).body));
+  const texts = signatures.map((each) => readLetters(cleanHtml(each).body));
   const written = findWrittenText(signature, texts);
-  if (!written) return;
+  if (!written) return html;
   const part = createBlock(MESSAGE, '');
-  part.append(written.cloneContents());
+  part.append(written.extractContents());
   signature.before(part);
+  return body.innerHTML;
 }
 
 /** Replaces the text with a template. Keeps the signature and the quoted e-mail. */

@@ -19,7 +19,7 @@ import type { EditViewOptions } from '../edit/edit-view';
 import { readVersion } from '../edit/read-latest';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { NotesEditView } from '../note-form/notes-edit-view';
-import { hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
+import { hasText, hasVariables, moveWrittenText, replaceText, setSignature, startBody } from './email-body';
 import { findFiles, isOpen } from './fields/email-attachments/attached-documents';
 import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
@@ -128,8 +128,9 @@ export class EmailComposeView extends NotesEditView {
     mail.set('description_html', startBody(String(mail.get('description_html') ?? '')));
     this.prepareInitialModel(mail, source);
     if (this.purpose !== 'archive') mail.set('state', 'Ready');
-    const signature = membersOf(app.user.getPreference('signature_default'));
-    if (signature.signature_html) this.applySignature(signature);
+    const ownSignature = membersOf(app.user.getPreference('signature_default'));
+    const signature = app.data.createBean('UserSignatures', ownSignature);
+    if (signature.get('signature_html')) this.applySignature(signature);
     if (source && ['reply', 'replyAll', 'forward'].includes(this.purpose)) this.prepareReply(mail, source);
     this.#newMail.nameAfterCase(mail);
   }
@@ -283,7 +284,7 @@ export class EmailComposeView extends NotesEditView {
     const signature = await this.#choose('UserSignatures', 'LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE');
     if (!signature) return;
     const signatures = await coverWhile(readSignatures());
-    if (!this.disposed) this.applySignature(signature.attributes, signatures);
+    if (!this.disposed) this.applySignature(signature, moveWrittenText(this.html, signatures));
   }
 
   async selectTemplate(): Promise<void> {
@@ -314,9 +315,10 @@ export class EmailComposeView extends NotesEditView {
     return isRead && !this.disposed ? record : undefined;
   }
 
-  applySignature({ signature_html }: Attributes, signatures?: string[]): void {
-    const html = setSignature(this.html, String(signature_html ?? ''), signatures);
-    this.model?.set('description_html', html);
+  /** Replaces the signature in the given text, or else in that of the e-mail. */
+  applySignature(signature: TarvoBean, html?: string): void {
+    const description_html = setSignature(html || this.html, String(signature.get('signature_html') ?? ''));
+    this.model?.set({ description_html });
   }
 
   async applyTemplate({ subject, body_html }: Attributes): Promise<void> {
