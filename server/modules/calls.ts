@@ -47,8 +47,8 @@ export const calls: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'date_start', 'parent_name', 'status'],
-      ['direction', 'date_end', 'assigned_user_name', 'date_modified', 'date_entered'],
+      ['name', 'date_start', 'parent_name', 'direction', 'status'],
+      ['date_end', 'assigned_user_name', 'date_modified', 'date_entered'],
       'date_start:desc',
     ),
     detail: recordView('name', 'date_start', 'date_end', 'invitees', ...particulars, ...history),

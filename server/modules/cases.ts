@@ -122,11 +122,11 @@ export const cases: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'status', 'account_name', 'follow_up_datetime', 'case_number'],
+      ['name', 'status', 'account_name', 'case_number', 'is_escalated'],
       [
         'priority',
+        'follow_up_datetime',
         'type',
-        'is_escalated',
         'primary_contact_name',
         'assigned_user_name',
         'date_modified',

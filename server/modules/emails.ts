@@ -25,10 +25,12 @@ const peopleFields = Object.fromEntries(
   ]),
 );
 
-const people = Object.keys(roles).map((role) => ({
-  name: `${role}_collection`,
-  type: role === 'from' ? 'email-sender' : 'email-recipients',
-}));
+const sender = { name: 'from_collection', type: 'email-sender' };
+
+const people = [
+  sender,
+  ...['to', 'cc', 'bcc'].map((role) => ({ name: `${role}_collection`, type: 'email-recipients' })),
+];
 
 const content = [
   'name',
@@ -68,11 +70,11 @@ export const emails: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'date_sent', 'parent_name', 'assigned_user_name'],
-      ['date_modified', 'date_entered'],
+      ['name', sender, 'parent_name', 'date_sent'],
+      ['assigned_user_name', 'date_modified', 'date_entered'],
       'date_sent:desc',
     ),
-    detail: recordView('date_sent', ...people, ...content, 'assigned_user_name', 'team_name', 'tag'),
+    detail: recordView('state', 'date_sent', ...people, ...content, 'assigned_user_name', 'team_name', 'tag'),
     edit: recordView('date_sent', ...people, ...content, 'assigned_user_name', 'team_name', 'tag'),
   },
   subpanels: [],

@@ -98,8 +98,19 @@ export const purchases: ModuleDefinition = {
     ...ownershipFields,
   },
   views: {
-    list: listView(['name', 'end_date', 'account_name', 'start_date'], ['date_modified'], 'name:asc'),
-    detail: recordView(...purchaseProfile, 'start_date', 'end_date', ...history),
+    list: listView(
+      ['name', 'total_revenue', 'account_name', 'end_date', 'total_quantity'],
+      ['start_date', 'date_modified'],
+      'name:asc',
+    ),
+    detail: recordView(
+      ...purchaseProfile,
+      'total_quantity',
+      'total_revenue',
+      'start_date',
+      'end_date',
+      ...history,
+    ),
     edit: recordView(...purchaseProfile),
   },
   subpanels: ['purchasedlineitems', 'parts'],
@@ -186,8 +197,8 @@ export const purchasedLineItems: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'total_amount', 'purchase_name', 'date_closed', 'quantity'],
-      [],
+      ['name', 'total_amount', 'date_closed', 'quantity'],
+      ['purchase_name'],
       'date_closed:desc',
     ),
     detail: recordView(...itemProfile, ...history),

@@ -4,13 +4,14 @@ import type { ViewField, ViewMetadata } from '../../src/framework/metadata/metad
  * The fields of a list. The visible ones fill a row in this order: title, top right, two below the title, lower right.
  * Users can add the other ones, and sort by them.
  */
-export function listView(shown: string[], others: string[], orderBy: string): ViewMetadata {
+export function listView(shown: (string | ViewField)[], others: string[], orderBy: string): ViewMetadata {
   const [field = 'name', direction] = orderBy.split(':');
+  const toField = (given: string | ViewField) => (typeof given === 'string' ? { name: given } : given);
   return {
     panels: [
       {
         fields: [
-          ...shown.map((name) => ({ name, default: true })),
+          ...shown.map((each) => ({ ...toField(each), default: true })),
           ...others.map((name) => ({ name, default: false })),
         ],
       },

@@ -3,13 +3,14 @@ import { ServerAnswers } from '../../../../app/field-rules/server-answers';
 import { checkConnection, isOnline } from '../../../../app/utils/connection';
 import { getCurrentField } from '../../../../fields/base/current-field';
 import { CollectionField } from '../../../../fields/collection/collection-field';
+import type { ListText } from '../../../../fields/list-text';
 import { HttpError } from '../../../../framework/api/http-error';
 import { app } from '../../../../framework/app';
 import type { DomEvents } from '../../../../framework/components/element-owner';
 import type { FieldOptions } from '../../../../framework/components/field';
 import { Context } from '../../../../framework/records/context';
 import { getLinkNames } from '../../../../framework/records/link-names';
-import type { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
+import { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
 import type { TarvoBean } from '../../../../framework/records/tarvo-bean';
 import { isComposing } from '../../../../framework/utils/browser';
@@ -33,6 +34,9 @@ const STEPS: Record<string, 1 | -1 | undefined> = { ArrowDown: 1, ArrowUp: -1 };
  * isn't being edited, it shows the names in one line.
  */
 export class EmailRecipientsField extends CollectionField {
+  static override listText?: ListText = (value) =>
+    value instanceof MixedBeanCollection ? value.map(getRecipientName).join(', ') : '';
+
   searchDelay = 600;
   state = { isEditMode: false };
   declare entry: RecipientEntry;
@@ -65,9 +69,7 @@ export class EmailRecipientsField extends CollectionField {
   }
 
   get names(): string[] {
-    return (this.recipients?.models ?? []).map((recipient) =>
-      String(recipient.get('parent_name') || recipient.get('email_address') || ''),
-    );
+    return this.recipients?.map(getRecipientName) ?? [];
   }
 
   override format(): unknown {
@@ -316,4 +318,8 @@ export class EmailRecipientsField extends CollectionField {
     this.#picker?.dispose();
     super.dispose();
   }
+}
+
+function getRecipientName(recipient: TarvoBean): string {
+  return String(recipient.get('parent_name') || recipient.get('email_address') || '');
 }

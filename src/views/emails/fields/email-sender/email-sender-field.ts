@@ -10,6 +10,8 @@ declare module '../../../../ui/component-registry' {
 
 /** The sender of an e-mail: a single address that the user can always replace. */
 export class EmailSenderField extends EmailRecipientsField {
+  static override listText = EmailRecipientsField.listText;
+
   override initialize(options: FieldOptions): void {
     super.initialize(options);
     this.state.isEditMode = true;
