@@ -92,6 +92,7 @@ export const accounts: ModuleDefinition = {
     documents: linkField('Documents', 'accounts_documents'),
     leads: linkField('Leads', 'account_leads'),
     ...activityLinks('account'),
+    emails: linkField('Emails', 'account_emails'),
     branches: linkField('Accounts', 'account_branches', {
       label: texts('Branches', 'Standorte'),
     }),
@@ -125,6 +126,7 @@ export const accounts: ModuleDefinition = {
     'calls',
     'tasks',
     'notes',
+    'emails',
     'documents',
     'cases',
     'leads',

@@ -66,6 +66,7 @@ export const emails: ModuleDefinition = {
       source: 'non-db',
     },
     ...parentFields('record_type_display'),
+    accounts: linkField('Accounts', 'account_emails'),
     ...ownershipFields,
   },
   views: {

@@ -107,6 +107,7 @@ export const relationships: SampleRelationship[] = [
   oneToMany('bundle_notes', 'ProductBundles', 'ProductBundleNotes', 'bundle_id'),
   ...subjects.flatMap((subject) => activities.map((activity) => activityRelationship(activity, subject))),
   ...subjects.map(({ module, prefix }) => ofParent(`${prefix}_comments`, module, 'CommentLog')),
+  ofParent('account_emails', 'Accounts', 'Emails'),
   ofParent('call_notes', 'Calls', 'Notes'),
   ofParent('meeting_notes', 'Meetings', 'Notes'),
   ofParent('task_notes', 'Tasks', 'Notes'),
