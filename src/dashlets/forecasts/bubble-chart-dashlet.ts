@@ -1,4 +1,4 @@
-import { isEmpty, mapKeys, sortBy, uniqBy } from 'lodash-es';
+import { isEmpty, mapKeys, sortBy } from 'lodash-es';
 import { getForecastModule } from '../../app/utils/forecasts';
 import { buildRoute } from '../../app/utils/routes';
 import type { BubbleItem } from '../../charts/bubble/bubble-data';
@@ -80,25 +80,12 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
     const { begin, end } = getClosingPeriod(this.viewState.filters.get('filter_duration'));
     const filter: object[] = [{ date_closed: { $gte: begin } }, { date_closed: { $lte: end } }];
     if (!this.#isOfTeam) filter.push({ $owner: '' });
-    const first = await this.#readLargest(filter, LOADED_DEALS);
-    const deals = first.isComplete ? first.deals : await this.#readByCurrency(filter, first.deals);
-    return { records: sortBy(deals, (deal) => -this.#getBaseAmount(deal)).slice(0, SHOWN_DEALS) };
-  }
-
-  /** The server sorts by the plain numbers, so the largest deals in a strong currency can come late. */
-  async #readByCurrency(filter: object[], first: Deal[]): Promise<Deal[]> {
-    const currencies = Object.keys(app.metadata.getCurrencies());
-    const answers = await Promise.all(
-      currencies.map((currency_id) => this.#readLargest([...filter, { currency_id }], SHOWN_DEALS)),
-    );
-    return uniqBy([...first, ...answers.flatMap(({ deals }) => deals)], 'id');
-  }
-
-  async #readLargest(filter: object[], max_num: number): Promise<{ deals: Deal[]; isComplete: boolean }> {
     const fields = [...FIELDS, this.#amountField].join(',');
-    const query = { filter, fields, max_num, order_by: `${this.#amountField}:desc` };
+    const query = { filter, fields, max_num: LOADED_DEALS, order_by: `${this.#amountField}:desc` };
     const answer = await this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query));
-    return { deals: recordsOf(answer), isComplete: !(Number(membersOf(answer).next_offset) > 0) };
+    // The server sorts by the plain numbers, whatever their currency is.
+    const deals = sortBy(recordsOf(answer), (deal) => -this.#getBaseAmount(deal));
+    return { records: deals.slice(0, SHOWN_DEALS) };
   }
 
   override showData({ records = [] }: { records?: Deal[] }): boolean {

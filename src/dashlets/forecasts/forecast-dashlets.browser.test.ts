@@ -90,22 +90,16 @@ test('asks for the current period again after it has shown cached data of an ear
 });
 
 test('shows the largest deals by their worth, whatever their currency is', async () => {
-  vi.spyOn(app.metadata, 'getCurrencies').mockReturnValue({ '-99': {}, sek: {} });
   setDashboard([dashlet('bubblechart')]);
   app.controller.navigate('Dashboards/d1/bubblechart');
-  const answerDeals = (request: string, base_rate: number, owners: string[], next_offset = -1) => {
-    const records = owners.map((owner, index) => ({
-      id: owner,
-      assigned_user_name: owner,
-      date_closed: app.date().formatServer(true),
-      ...{ amount: 9000 - index, likely_case: 9000 - index, base_rate },
-    }));
-    return network.answer(request, { records, next_offset });
-  };
-  const inKronor = Array.from({ length: 10 }, (_, index) => `Seller ${index}`);
-  await answerDeals('date_closed', 10, inKronor, 10);
-  await answerDeals('=-99&', 1, ['Anouk']);
-  await answerDeals('=sek&', 10, inKronor);
+  const inKronor = Array.from({ length: 10 }, (_, index) => ({ owner: `Seller ${index}`, base_rate: 10 }));
+  const records = [...inKronor, { owner: 'Anouk', base_rate: 1 }].map(({ owner, base_rate }, index) => ({
+    id: owner,
+    assigned_user_name: owner,
+    date_closed: app.date().formatServer(true),
+    ...{ amount: 9000 - index, likely_case: 9000 - index, base_rate },
+  }));
+  await network.answer('date_closed', { records });
   await expect.poll(() => document.querySelector('.fv-chart')?.textContent).toContain('Anouk');
   expect(document.querySelector('.fv-chart')?.textContent).not.toContain('Seller 9');
 });
