@@ -41,9 +41,10 @@ export class ForecastPipelineDashlet extends ForecastChartDashlet<ChartData> {
   }
 
   override async prepareFilters(): Promise<void> {
+    const list = 'generic_timeperiod_options';
     const [options, id] = getForecastConfig().is_setup
       ? await Promise.all([this.fetchPeriods(), this.fetchPeriod().then((period) => period.id)])
-      : [app.lang.getAppListStrings('generic_timeperiod_options'), '0'];
+      : [app.lang.getAppListStrings(list), app.lang.getAppListKeys(list)[0]];
     const field = this.#periodField;
     this.offerFilters([{ ...membersOf(field), name: 'selectedTimePeriod', options }], {
       selectedTimePeriod: id,
