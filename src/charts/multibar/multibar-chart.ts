@@ -161,7 +161,7 @@ export function multibarChart(): MultibarChart {
     // The last label may extend past its bars.
     const overhang = fitted.isDragged ? xAxis.margin().right : 0;
     const fullLength = Math.max(length, contentLength) + overhang;
-    scroll(wrap, scrollWrap, xAxis);
+    scroll(wrap, wrap, scrollWrap, xAxis);
     scroll
       .vertical(vertical)
       .enable(allowScroll && fullLength > length)
@@ -169,9 +169,9 @@ export function multibarChart(): MultibarChart {
       .height(height)
       .margin({ ...inner, top })
       .minDimension(fullLength)
-      .panHandler((step) => {
+      .panHandler(() => {
         chart.dispatch.call('tooltipHide', chart);
-        offset = scroll.pan(step);
+        offset = scroll.pan(length - fullLength);
         centreTitle();
       });
     const centreTitle = () => {

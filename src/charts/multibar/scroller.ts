@@ -13,8 +13,8 @@ interface ScrollerSettings {
   height: number;
   minDimension: number;
   margin: Margin;
-  /** Called for each movement of a drag. */
-  panHandler: (step: PanStep) => void;
+  /** Called for each movement of a drag. It calls `pan`. */
+  panHandler: () => void;
   /** Whether the groups need more space than the plot has. */
   enable: boolean;
 }
@@ -23,12 +23,14 @@ type OverflowHandler = (movement: number) => void;
 
 /** Lets the user drag the bars along their axis if they need more space than the plot has. */
 export interface Scroller extends Accessors<ScrollerSettings, Scroller, { margin: Partial<Margin> }> {
-  /** Receives the elements of a chart: the container, the part that scrolls, and the axis. */
-  (wrap: Node, scrollWrap: Node, axis: Axis): void;
+  /** Receives the elements of a chart: the container, its new part (not needed), the part that scrolls, and the axis. */
+  (wrap: Node, newWrap: Node, scrollWrap: Node, axis: Axis): void;
+  /** Turns dragging on or off, with the clip path and the shadows. */
+  render(): void;
   /** Updates the edges, and applies the offset as far as possible. Returns the new offset. */
   resize(offset: number, overflowHandler: OverflowHandler): number;
-  /** Moves the bars by one step, and returns the new offset. */
-  pan(step: PanStep): number;
+  /** Moves the bars as the user drags them, but not below this offset. Returns the new one, or 0 if nobody drags them. */
+  pan(limit: number): number;
 }
 
 /** The shadows at the edges of the plot, with their depths. White ones cover them at both ends of the bars. */
@@ -38,6 +40,8 @@ const SHADOWS = [
   { kind: 'fore', end: 'prev', depth: 20, stops: ['#FFF', 1, '#FFF', 0] },
   { kind: 'fore', end: 'more', depth: 20, stops: ['#FFF', 0, '#FFF', 1] },
 ] as const;
+
+type Shadow = (typeof SHADOWS)[number];
 
 /** The initial offset of the bars. It hides the shadow at the first edge. */
 const REST = -1;
@@ -56,12 +60,11 @@ export function scroller(): Scroller {
   let offset = 0;
   let overflow: OverflowHandler = () => {};
   let parts: { wrap: Node; scrollWrap: Node; axis: Axis } | undefined;
+  /** The movement that the pan handler is called for. */
+  let step: PanStep | undefined;
 
-  /** Returns the smallest offset, at which the last bar is at the edge. */
-  const getLimit = () => (settings.vertical ? settings.width : settings.height) - settings.minDimension;
-
-  function moveTo(wanted: number): number {
-    offset = settings.enable ? Math.min(REST, Math.max(getLimit(), wanted)) : 0;
+  function moveTo(wanted: number, limit: number): number {
+    offset = settings.enable ? Math.min(REST, Math.max(limit, wanted)) : 0;
     if (!parts) return offset;
     const { wrap, scrollWrap } = parts;
     const place = settings.vertical ? translation(offset, 0) : translation(0, offset);
@@ -80,42 +83,64 @@ export function scroller(): Scroller {
     if (labels) setBox(labels, -beside, height, width + beside, margin.bottom);
   }
 
-  function pan(step: PanStep): number {
+  function handlePan(movement: PanStep): void {
+    step = movement;
+    settings.panHandler();
+    step = undefined;
+  }
+
+  function pan(limit: number): number {
+    if (!step) return 0;
     const wanted = offset + alongLargerAxis(step);
     const before = offset;
-    moveTo(wanted);
+    moveTo(wanted, limit);
     // At either end, let the page scroll.
     if (offset !== before) step.event.preventDefault();
-    if (wanted > 0 || wanted < getLimit()) overflow(Math.abs(step.y) > Math.abs(step.x) ? step.y : 0);
+    if (wanted > 0 || wanted < limit) overflow(Math.abs(step.y) > Math.abs(step.x) ? step.y : 0);
     return offset;
   }
 
   function resize(wanted: number, overflowHandler: OverflowHandler): number {
     overflow = overflowHandler;
-    if (parts) {
-      const { enable, vertical, panHandler, id } = settings;
-      const { wrap, scrollWrap } = parts;
-      const background = wrap.select<SVGGraphicsElement>('.fv-background-wrap');
-      const target = keepChild(background, 'rect', 'fv-scroll-target').attr('fill', 'transparent');
-      const handle = enable ? panHandler : null;
-      onPan(target, vertical ? 'x' : 'y', handle);
-      onPan(scrollWrap, vertical ? 'x' : 'y', handle);
-      scrollWrap.attr('clip-path', enable ? `url(#fv-edge-clip-scroll-${id})` : null);
-      layOut(background, target);
+    render();
+    layOut();
+    const { vertical, width, height, minDimension } = settings;
+    return moveTo(wanted, (vertical ? width : height) - minDimension);
+  }
+
+  const keepTarget = (background: Node) => keepChild(background, 'rect', 'fv-scroll-target');
+
+  const keepShadow = (background: Node, { kind, end }: Shadow) =>
+    keepChild(keepChild(background, 'g', `fv-${kind}-shadow-wrap`), 'rect', `fv-${kind}-shadow-${end}`);
+
+  function render(): void {
+    if (!parts) return;
+    const { id, enable, vertical } = settings;
+    const { wrap, scrollWrap } = parts;
+    const background = wrap.select<SVGGraphicsElement>('.fv-background-wrap');
+    const target = keepTarget(background).attr('fill', 'transparent');
+    for (const area of [target, scrollWrap]) onPan(area, vertical ? 'x' : 'y', enable ? handlePan : null);
+    scrollWrap.attr('clip-path', enable ? `url(#fv-edge-clip-scroll-${id})` : null);
+    for (const shadow of SHADOWS) {
+      const name = `fv-${shadow.kind}-gradient-${shadow.end}-${id}`;
+      const fill = enable ? `url(#${name})` : 'transparent';
+      keepShadow(background, shadow).attr('fill', fill).attr('pointer-events', 'none');
+      const gradient = keepGradient(keepChild(wrap, 'defs', 'fv-defs'), name, shadow.stops);
+      gradient.attr('x2', vertical ? 1 : 0).attr('y2', vertical ? 0 : 1);
     }
-    return moveTo(wanted);
   }
 
   /** Positions the drag area, the clip path of the bars, and the shadows that hint at more content. */
-  function layOut(background: Node, target: Node): void {
+  function layOut(): void {
     if (!parts) return;
-    const { id, enable, vertical, width, height, margin, minDimension } = settings;
+    const { id, vertical, width, height, margin, minDimension } = settings;
     const { wrap, axis } = parts;
+    const background = wrap.select<SVGGraphicsElement>('.fv-background-wrap');
     const title = axis.labelThickness() + axis.tickPadding() / 2;
     const beside = margin[axis.orient()] - title;
     const [left, top] = [vertical ? margin.left : title, margin.top];
     const size = { width: width + (vertical ? 0 : beside), height: height + (vertical ? beside : 0) };
-    setBox(target, left, top, size.width, size.height);
+    setBox(keepTarget(background), left, top, size.width, size.height);
 
     const definitions = keepChild(wrap, 'defs', 'fv-defs');
     const mask = keepChild(definitions, 'clipPath', 'fv-scroll-mask').attr('id', `fv-edge-clip-scroll-${id}`);
@@ -130,30 +155,23 @@ export function scroller(): Scroller {
       back: { prev: 0, more: length - 5 },
       fore: { prev: 1, more: minDimension - 17 },
     };
-    for (const { kind, end, depth, stops } of SHADOWS) {
-      const shadow = keepChild(
-        keepChild(background, 'g', `fv-${kind}-shadow-wrap`),
-        'rect',
-        `fv-${kind}-shadow-${end}`,
-      );
-      const start = starts[kind][end];
-      if (vertical) setBox(shadow, left + start, top, depth, size.height);
-      else setBox(shadow, left, top + start, size.width, depth);
-      const name = `fv-${kind}-gradient-${end}-${id}`;
-      shadow.attr('fill', enable ? `url(#${name})` : 'transparent').attr('pointer-events', 'none');
-      const gradient = keepGradient(definitions, name, stops);
-      gradient.attr('x2', vertical ? 1 : 0).attr('y2', vertical ? 0 : 1);
+    for (const shadow of SHADOWS) {
+      const start = starts[shadow.kind][shadow.end];
+      const box = keepShadow(background, shadow);
+      if (vertical) setBox(box, left + start, top, shadow.depth, size.height);
+      else setBox(box, left, top + start, size.width, shadow.depth);
     }
   }
 
   const self: Scroller = Object.assign(
-    (wrap: Node, scrollWrap: Node, axis: Axis) => {
+    (wrap: Node, _newWrap: Node, scrollWrap: Node, axis: Axis) => {
       parts = { wrap, scrollWrap, axis };
     },
     {
       ...accessors(settings, () => self, {
         margin: (given: Partial<Margin>) => ({ ...settings.margin, ...given }),
       }),
+      render,
       resize,
       pan,
     },
@@ -161,9 +179,11 @@ export function scroller(): Scroller {
   return self;
 }
 
-type Stops = (typeof SHADOWS)[number]['stops'];
-
-function keepGradient(definitions: Node, id: string, [from, fromOpacity, to, toOpacity]: Stops): Node {
+function keepGradient(
+  definitions: Node,
+  id: string,
+  [from, fromOpacity, to, toOpacity]: Shadow['stops'],
+): Node {
   const known = definitions.select<SVGGraphicsElement>(`#${CSS.escape(id)}`);
   if (!known.empty()) return known;
   const gradient = definitions
