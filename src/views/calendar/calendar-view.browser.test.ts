@@ -602,23 +602,36 @@ test('an activity that changes in a list keeps the times that the list does not 
   await expect.poll(getText).toMatch(/09:00.*3 Hrs.*Tour/s);
 });
 
-test('shows all events of a series that was changed online, also without a connection', async () => {
-  await openCalendar();
-  await network.answer('getEvents', { data: [event('first', 9, 10), event('later', 33, 34)] });
-  const values = {
-    id: 'first',
-    name: 'first',
-    date_start: today.hour(11).toISOString(),
-    repeat_type: 'Daily',
-  };
+test.each([
+  ['a series has changed', changeSeries],
+  ['the user has chosen other calendars', () => app.calendarDataProvider?.applyChoice()],
+])(
+  'after %s, days are unknown without a connection until the calendar has shown them again',
+  async (_what, change) => {
+    await openCalendar();
+    await network.answer('getEvents', { data: [event('former', 33, 34)] });
+    const refreshOffline = () => {
+      app.network.type = 'none';
+      find('[aria-label=Refresh]')[0]?.click();
+    };
+    change();
+    refreshOffline();
+    await expect.poll(() => find('.calendar-list__unknown').length).toBeGreaterThan(0);
+    expect(find('.calendar-list [data-id=former]')).toHaveLength(0);
+    app.network.type = 'wifi';
+    app.events.trigger('network:changed');
+    await network.answer('getEvents', { data: [event('new', 35, 36)] });
+    refreshOffline();
+    await expect.poll(() => find('.calendar-list [data-id=new]')).toHaveLength(1);
+    expect(find('.calendar-list__unknown')).toHaveLength(0);
+  },
+);
+
+function changeSeries(): void {
+  const values = { id: 'first', date_start: today.hour(11).toISOString(), repeat_type: 'Daily' };
   const first = app.data.createBean('Calls', values);
   app.data.trigger('data:sync:success', 'update', first, { params: { all_recurrences: true } }, {});
-  await network.answer('getEvents', { data: [event('first', 11, 12), event('new', 35, 36)] });
-  app.network.type = 'none';
-  find('[aria-label=Refresh]')[0]?.click();
-  await expect.poll(() => find('.calendar-list [data-id=new]')).toHaveLength(1);
-  expect(find('.calendar-list [data-id=later], .calendar-list__unknown')).toHaveLength(0);
-});
+}
 
 test('loads each module separately from an older server, and says which one is missing', async () => {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
@@ -643,56 +656,6 @@ test('a deal that is added to a calendar of deals closes on the visible day', as
   await page.getByRole('button', { name: 'Add Opportunity' }).click();
   const data = { defaultFieldsValues: { date_closed: today.format('YYYY-MM-DD') } };
   expect(navigate).toHaveBeenCalledWith(expect.objectContaining({ data }));
-});
-
-test.each([
-  ['at once', 'wifi'],
-  ['when the connection is back', 'none'],
-])('after a choice of other calendars, loads all days on the device again %s', async (_when, type) => {
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
-  await openAgenda();
-  find('.show-more-top-btn')[0]?.click();
-  await network.answer('getEvents', { data: [] });
-  await press('Today');
-  await press('Calendar Settings');
-  const calendars = [own, { ...own, calendarId: 'c2', name: 'Visits' }];
-  for (let load = 0; load < 2; load++) await network.answer('Calendar/calendars', { calendars });
-  await press('Visits');
-  Object.assign(app, { network: { type } });
-  await press('Save');
-  Object.assign(app, { network: { type: 'wifi' } });
-  app.events.trigger('network:changed');
-  const getStarts = () =>
-    network.sent
-      .filter(({ url }) => url.includes('getEvents'))
-      .map(({ body }) => JSON.parse(String(body)).startDate);
-  const months = [0, 1].map((count) => today.startOf('month').subtract(count, 'month').toISOString());
-  await expect.poll(getStarts).toEqual(months);
-});
-
-test('days that are loaded again for the device arrive also if the user goes on or chooses again meanwhile', async () => {
-  await openAgenda();
-  find('.show-more-top-btn')[0]?.click();
-  await network.answer('getEvents', { data: [] });
-  const lastMonth = today.startOf('month').subtract(1, 'month');
-  const isForDevice = ({ body }: { body?: unknown }) =>
-    JSON.parse(String(body)).startDate === lastMonth.toISOString();
-  const listLoads = () => network.sent.filter(({ url }) => url.includes('getEvents')).filter(isForDevice);
-  for (const count of [1, 2]) {
-    app.calendarDataProvider?.applyChoice();
-    await expect.poll(() => listLoads().length).toBe(count);
-  }
-  find('[aria-label=Today]')[0]?.click();
-  find('[aria-label=Refresh]')[0]?.click();
-  await new Promise((resolve) => setTimeout(resolve));
-  const start = lastMonth.hour(9).toISOString();
-  for (const [index, { answer }] of [...listLoads().entries()].reverse()) {
-    await answer({ data: [{ id: `choice ${index}`, module: 'Calls', start, end: start }] });
-  }
-  Object.assign(app, { network: { type: 'none' } });
-  const kept = await app.calendarDataProvider?.loadActivitiesByMonth(lastMonth);
-  expect(kept?.unknownDays).toEqual([]);
-  expect(kept?.moduleRecords.Calls?.map(({ id }) => id)).toEqual(['choice 1']);
 });
 
 test('keeps a calendar switched off when another one is added', async () => {

@@ -1,5 +1,4 @@
 import type { CalendarActivity, DateFields, Period } from './calendar-activity';
-import type { RequestTracker } from './request-tracker';
 
 export interface LoadedActivities {
   moduleRecords: Record<string, CalendarActivity[]>;
@@ -17,12 +16,6 @@ export interface CalendarBackEnd {
   getCandidateModules(): string[];
   /** Whether the user wants to see their own activities of a module. */
   showsOwn(module: string): boolean;
-  /** Without a tracker, the requests are canceled when the user goes on to other days. */
-  loadActivities(
-    period: Period,
-    modules: string[],
-    query: string,
-    requests?: RequestTracker,
-  ): Promise<LoadedActivities>;
+  loadActivities(period: Period, modules: string[], query: string): Promise<LoadedActivities>;
   getDateFieldsNames(module: string): DateFields | undefined;
 }

@@ -1,5 +1,5 @@
 import type { ConfigType } from 'dayjs';
-import { groupBy, mapValues, partition, pickBy, pull } from 'lodash-es';
+import { groupBy, mapValues, partition, pickBy } from 'lodash-es';
 import { logError } from '../../../app/logger';
 import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
@@ -60,14 +60,9 @@ export class CalendarDataProvider {
   readonly #requests = new RequestTracker();
   readonly #start = new LatestLoad();
   readonly #keptDays = new KeptDays();
-  /** The periods that are loaded again for the device, and their requests. These go on while the user opens other days. */
-  readonly #missing: Period[] = [];
-  readonly #missingRequests = new RequestTracker();
   /** Ends when the kept days have all changes. */
   #keeping: Promise<unknown> = Promise.resolve();
   #backEnd?: CalendarBackEnd;
-  /** The days on the device are still those of the calendars that the user had chosen before. */
-  #isChoiceNew = false;
 
   constructor() {
     app.events.on('data:sync:success', (method, record, { relate, params }) => {
@@ -78,18 +73,17 @@ export class CalendarDataProvider {
       this.#follow(this.#keepChange({ record, isDeleted }));
       const isNewSeries = method === 'create' && record.get('repeat_type');
       // Without a connection, only the first event changes for now.
-      if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#loadAgain();
+      if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#forgetDays();
     });
     app.events.on('offline:tx:success', ({ tx }) => {
       const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = tx;
-      if (isForSeries(tx)) this.#loadAgain();
+      if (isForSeries(tx)) this.#forgetDays();
       else this.#follow(this.#keepStored(module, id, action === SyncActions.DELETE));
     });
     // The user may just have seen in the record that a colleague has moved it.
     app.events.on('offline:data:updated', ({ module, id, action }) => {
       if (module && id) this.#follow(this.#keepStored(module, id, action === 'delete'));
     });
-    app.events.on('network:changed', () => this.#loadChosen());
   }
 
   get isInitialized(): boolean {
@@ -133,15 +127,7 @@ export class CalendarDataProvider {
   /** The user has chosen what the calendar shows. */
   applyChoice(): void {
     this.applyUserConfiguration();
-    this.#isChoiceNew = true;
-    this.#loadChosen();
-  }
-
-  /** Without a connection, the device has no other days than those of the former choice. */
-  #loadChosen(): void {
-    if (!this.#isChoiceNew || !isOnline()) return;
-    this.#isChoiceNew = false;
-    this.#loadAgain();
+    this.#forgetDays();
   }
 
   /** Runs when the user signs out: late responses must not reach the next user. */
@@ -149,9 +135,6 @@ export class CalendarDataProvider {
     this.#start.drop();
     this.abortActiveRequests();
     this.#backEnd = undefined;
-    this.#isChoiceNew = false;
-    this.#missing.length = 0;
-    this.#missingRequests.abortAll();
     this.#keptDays.forget();
     this.applyUserConfiguration();
   }
@@ -210,25 +193,10 @@ export class CalendarDataProvider {
 
   /**
    * The server has changed the other events of a series along with the one that the device knows, or the user has chosen other
-   * calendars. Until the days are loaded again, they are unknown.
+   * calendars. Without a connection, the days are unknown until the calendar has shown them again.
    */
-  async #loadAgain(): Promise<void> {
-    // Answers to an earlier call are outdated, too.
-    this.#missingRequests.abortAll();
-    const load = async (period: Period) => {
-      const requests = this.#missingRequests;
-      const loaded = await this.#backEnd?.loadActivities(period, this.listModules, '', requests);
-      if (!loaded) return;
-      pull(this.#missing, period);
-      this.#keep(period, loaded);
-    };
-    try {
-      this.#missing.push(...(await this.#keptDays.clear()));
-      if (this.#missing.length) await this.initialize();
-      await Promise.all(this.#missing.map(load));
-    } catch (error) {
-      logError('Days were not loaded again', error);
-    }
+  #forgetDays(): void {
+    this.#follow(this.#keptDays.clear());
   }
 
   /**

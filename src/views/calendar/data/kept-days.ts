@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { groupBy, sortBy } from 'lodash-es';
+import { groupBy } from 'lodash-es';
 import { CALENDAR_KEY } from '../../../app/dashboards/dashboards-manager';
 import { logError } from '../../../app/logger';
 import type { AsyncBucket } from '../../../app/stores/bucket';
@@ -57,20 +57,11 @@ export class KeptDays {
     return [...(days?.values() ?? [])].flat().find(isSameActivity(activity));
   }
 
-  /** Forgets all days, because any of them may have changed. Returns them as periods without gaps. */
-  async clear(): Promise<Period[]> {
+  /** Forgets all days, because any of them may have changed. */
+  async clear(): Promise<void> {
     const days = await this.#open();
-    const periods: Period[] = [];
-    for (const day of sortBy([...(days?.keys() ?? [])])) {
-      const period = periods.at(-1);
-      const endDate = dayjs(day).endOf('day');
-      const isNext = period && calendar.addDays(day, -1).endOf('day').valueOf() === period.endDate.valueOf();
-      if (isNext) period.endDate = endDate;
-      else periods.push({ startDate: dayjs(day), endDate });
-    }
     days?.clear();
     await this.#save(days);
-    return periods;
   }
 
   /** Returns the stored activities of a period, and the days without stored data. */

@@ -71,16 +71,13 @@ export class LegacyCalendarProvider implements CalendarBackEnd {
     return modulesConfig[module];
   }
 
-  async loadActivities(
-    period: Period,
-    modules: string[],
-    query: string,
-    tracker = this.#requests,
-  ): Promise<LoadedActivities> {
+  async loadActivities(period: Period, modules: string[], query: string): Promise<LoadedActivities> {
     const requests = compact(modules.map((module) => buildRequest(module, period, query)));
     if (!requests.length) return { moduleRecords: {} };
     const url = app.api.buildURL('bulk');
-    const answers = readBulkAnswers(await tracker.track(app.api.callAsync('create', url, { requests })));
+    const answers = readBulkAnswers(
+      await this.#requests.track(app.api.callAsync('create', url, { requests })),
+    );
     return {
       moduleRecords: zipObject(
         modules,

@@ -101,12 +101,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
   // Activities
 
   /** The server can't search, so the events are filtered here. */
-  async loadActivities(
-    period: Period,
-    _modules: string[],
-    query: string,
-    requests = this.#requests,
-  ): Promise<LoadedActivities> {
+  async loadActivities(period: Period, _modules: string[], query: string): Promise<LoadedActivities> {
     if (!this.#isConfigured) {
       await this.#readConfiguration();
       this.applyConfiguration();
@@ -114,7 +109,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     const calendarConfigurations = this.#allCalendars
       .filter(({ selected }) => selected)
       .map(({ id, calendarId, userId, teamId }) => ({ id, calendarId, userId, teamId }));
-    const answer = await requests.track(
+    const answer = await this.#requests.track(
       app.api.callAsync('create', app.api.buildURL('Calendar/getEvents'), {
         calendarConfigurations,
         startDate: period.startDate.toISOString(),
