@@ -127,19 +127,20 @@ test('only lays out the rows in view, and keeps them there when the user returns
   const getPlace = () => getRow()?.getBoundingClientRect().top;
   for (const index of [50, 100, 150, 200]) {
     document.querySelectorAll('tr')[index]?.scrollIntoView();
-    await expect.poll(listShown).toContain(String(index - 1));
+    // This row is laid out at once, but the ones around it only when the browser draws them.
+    await expect.poll(listShown).toContain(String(index));
   }
   const [row, place] = [getRow(), getPlace()];
   app.controller.navigate('About');
   await expect.poll(getRow).toBeUndefined();
   app.controller.goBack();
   await expect.poll(listShown).toContain('199');
-  await expect.poll(getPlace).toBeCloseTo(place ?? 0);
+  expect(getPlace()).toBeCloseTo(place ?? 0);
   await tap('Refresh');
   await answer();
   await expect.poll(getRow).not.toBe(row);
   await expect.poll(listShown).toContain('199');
-  await expect.poll(getPlace).toBeCloseTo(place ?? 0);
+  expect(getPlace()).toBeCloseTo(place ?? 0);
 });
 
 test('the minus sign of a number stays in front of it in text that runs from right to left', async () => {
