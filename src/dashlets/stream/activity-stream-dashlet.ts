@@ -34,14 +34,14 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   override navigationName = NavigationInitiator.ACTIVITIES_LIST;
   /** The comments below each entry, by its id. */
   readonly #comments = new Map<string, CommentsListView>();
-  /** The posts and comments that the user has written since the stream was last shown, here or elsewhere. */
+  /** The comments that the user has written since the stream was last shown, here or elsewhere. */
   #written: Bean[] = [];
 
   override initialize(options: DashletViewOptions): void {
     super.initialize(options);
     this.listenTo(app.events, 'data:sync:success', (method: string, record: unknown) => {
       const isNew = method === 'create' && record instanceof Bean;
-      if (isNew && [MODULE, 'Comments'].includes(record.module)) this.#written.push(record);
+      if (isNew && record.module === 'Comments') this.#written.push(record);
     });
   }
 
@@ -98,7 +98,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     await super.loadData(options);
   }
 
-  /** The same posts appear in the streams of all records, of one record, and on dashboards. */
+  /** The same comments appear in the streams of all records, of one record, and on dashboards. */
   override onAfterShow(): void {
     super.onAfterShow();
     const written = this.#written;
@@ -108,15 +108,9 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     this.loadData().catch(logError);
   }
 
-  #lacks(record: Bean): boolean {
-    const { parent_id: parentId } = record.attributes;
-    const { parentModel } = this.options;
-    if (record.module !== MODULE) {
-      const comments = this.#comments.get(String(parentId));
-      return comments !== undefined && !comments.collection?.get(record.id);
-    }
-    const isOfHere = !parentModel || parentModel.id === parentId;
-    return isOfHere && !this.#list?.collection.get(record.id);
+  #lacks(comment: Bean): boolean {
+    const comments = this.#comments.get(String(comment.get('parent_id')));
+    return comments !== undefined && !comments.collection?.get(comment.id);
   }
 
   // Comments
