@@ -333,7 +333,7 @@ test('a refresh keeps the visible activities and the focus while the user is in 
   find('[data-id=e29]')[0]?.scrollIntoView({ block: 'end' });
   const bottom = getBottom();
   find('[aria-label=Refresh]')[0]?.click();
-  await network.answer('getEvents', { data: [event('new', 8, 9), ...data] });
+  await network.answer('getEvents', { data: [...data, event('new', 22, 23)] });
   expect(getBottom()).toBe(bottom);
   expect(document.activeElement).toBe(find('[data-id=e29]')[0]);
 });

@@ -1,5 +1,4 @@
 import { throttle } from 'lodash-es';
-import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../../framework/utils/latest-load';
 import { keepFocus } from '../../../ui/keep-focus';
 import { keepInPlace } from '../../list/keep-in-place';
@@ -30,8 +29,8 @@ const REPORT_INTERVAL = 100;
 
 /**
  * The agenda's place: the day at the top. A day that was asked for stays there until the user scrolls, also while it still
- * loads, while the days above it are drawn, and when the phone is turned. When the list is loaded again, the first visible
- * activity stays where it is. `onItemFocus` is told about each new day at the top.
+ * loads, while the days above it are drawn, and when the phone is turned. When the list is loaded again, the day at the top stays
+ * where it is. `onItemFocus` is told about each new day at the top.
  */
 export class AgendaPlace {
   readonly #list: PlacedList;
@@ -161,50 +160,19 @@ export class AgendaPlace {
     const isNew = comingDay !== undefined && !this.findDay(comingDay);
     if (isNew || !this.#list.getModel(String(this.day))) this.#wantedDay = comingDay;
     const top = this.day;
-    const item = this.findDay(top);
-    const bar = this.#findTopBar(item);
-    const place = bar && this.#locate(bar);
-    const findTop = () => {
-      if (!bar || !place) return this.findDay(top);
-      return bar.isConnected ? bar : this.#findAgain(bar);
-    };
-    const day = place ? Number(place.day.id) : top;
-    const hiddenHeight = place
-      ? LOWEST_DATE + LOWEST_ACTIVITY * (place.index + 1)
-      : Math.max(0, -this.getDistance(item));
+    const hiddenHeight = Math.max(0, -this.getDistance(this.findDay(top)));
     const findAgain = (former: Element) => this.#findAgain(former);
-    const drawAgain = () => keepFocus(this.#list.$el, () => draw(day, hiddenHeight), findAgain);
-    keepInPlace(this.#list, findTop, drawAgain);
+    const drawAgain = () => keepFocus(this.#list.$el, () => draw(top, hiddenHeight), findAgain);
+    keepInPlace(this.#list, () => this.findDay(top), drawAgain);
   }
 
-  /** The first visible activity of a day whose date is out of sight. */
-  #findTopBar(day?: HTMLElement): HTMLElement | undefined {
-    if (this.getDistance(day) > -LOWEST_DATE) return undefined;
-    return findBars(day).find((bar) => this.getDistance(bar) + bar.offsetHeight > 0);
-  }
-
-  /**
-   * The place of a former activity among those that have been loaded. If it has gone, the place of the next one in its
-   * day, or of the first one after that.
-   */
-  #locate(former: Element): { day: TarvoBean; index: number } | undefined {
-    const item = former.closest<HTMLElement>('.list-item');
-    const formerDay = Number(item?.dataset.id);
-    const day = this.#list.collection.find(
-      (each) => Number(each.id) >= formerDay && getActivities(each).length > 0,
-    );
-    if (!item || !day) return undefined;
-    const activities = getActivities(day);
-    const bars: Element[] = Number(day.id) === formerDay ? findBars(item) : [former];
-    const same = activities.findIndex(({ id }) => id === former.getAttribute('data-id'));
-    return { day, index: same < 0 ? Math.min(bars.indexOf(former), activities.length - 1) : same };
-  }
-
+  /** The same activity, which may not be drawn yet. */
   #findAgain(former: Element): HTMLElement | undefined {
-    const place = this.#locate(former);
-    if (!place) return undefined;
-    this.#list.draw(place.day, place.index + 1);
-    return findBars(this.findDay(Number(place.day.id)))[place.index];
+    const day = this.#list.getModel(String(former.closest<HTMLElement>('.list-item')?.dataset.id));
+    const index = getActivities(day).findIndex(({ id }) => id === former.getAttribute('data-id'));
+    if (!day || index < 0) return undefined;
+    this.#list.draw(day, index + 1);
+    return findBars(this.findDay(Number(day.id)))[index];
   }
 
   // Measuring
