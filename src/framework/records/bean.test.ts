@@ -22,6 +22,7 @@ test('a new record keeps the values that it is created with, and other fields ge
 });
 
 test('a screen can change the field definitions of a single record', () => {
+  expect(app.data.getBeanClass('Accounts').prototype.fields.name?.required).toBe(true);
   const [record, other] = [app.data.createBean('Accounts'), app.data.createBean('Accounts')];
   Object.assign(record.fields.name ?? {}, { required: false });
   expect(record.getFieldDefinition('name')?.required).toBe(false);

@@ -123,9 +123,10 @@ export class Bean extends Model {
 
   /**
    * The record's own field definitions, which a screen can change. They are copied on first use, because most records
-   * are rows of lists and don't need them.
+   * are rows of lists and don't need them. The module's class has no copy: all records would share it.
    */
   get fields(): FieldDefinitions {
+    if (this === this.constructor.prototype) return this.moduleFields ?? {};
     this.ownFields ??= deepCopy(this.moduleFields ?? {});
     return this.ownFields;
   }
