@@ -41,6 +41,12 @@ test.each<[what: string, values: Attributes, sent: Attributes]>([
   expect(JSON.parse(String(network.last('Contacts/c1').body))).toMatchObject(sent);
 });
 
+test('the server gets the main one of the addresses that are only given to save them', () => {
+  const contact = app.data.createBean('Contacts', { id: 'c1', email1: 'old@b.example' });
+  contact.save({ email: [{ email_address: 'new@b.example' }] }, { fields: ['email'] });
+  expect(JSON.parse(String(network.last('Contacts/c1').body))).toMatchObject({ email1: 'new@b.example' });
+});
+
 test('without a connection, a new contact keeps the service level that its form has calculated', () => {
   Object.assign(app, { network: { type: 'none' } });
   const contact = app.data.createBean('Contacts', { last_name: 'Lee', service_level: 'gold' });

@@ -33,7 +33,8 @@ export class OfflineBean extends TarvoBean {
   override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
     if (!options.fields?.includes('email')) return super.save(attributes, options);
     const [field] = this.fieldsOfType('email');
-    this.set('email1', getMainAddress(field && this.get(field.name)), { silent: true });
+    const values = { ...this.attributes, ...attributes };
+    this.set('email1', getMainAddress(field && values[field.name]), { silent: true });
     return super.save(attributes, { ...options, fields: union(options.fields, ['email1']) });
   }
 

@@ -99,6 +99,17 @@ test('does not send fields that the server computes', async () => {
   expect(requests).toHaveLength(0);
 });
 
+test('what is sent depends on the values to save, not on those that the record had', async () => {
+  const score = { name: 'score', type: 'int', calculated: true };
+  Object.assign(app.metadata.getModule('Accounts', 'fields') ?? {}, { score });
+  const record = app.data.createBean('Accounts', stored);
+  record.save({ score: 77 }, { fields: ['score'] });
+  expect(lastRequest()).toMatchObject({ line: 'update Accounts/a1', body: { id: 'a1', score: 77 } });
+  const options = { fields: ['name'], fieldsToValidate: ['name'] };
+  await expect(record.saveAsync({ name: '' }, options)).rejects.toMatchObject({ name: 'AbortError' });
+  expect(requests).toHaveLength(1);
+});
+
 test('when another user has changed the record, the caller gets the server’s version and the record keeps its own', async () => {
   const record = app.data.createBean('Accounts', stored);
   const saved = record.saveAsync({ name: 'Lemon' }, { fields: ['name'] });

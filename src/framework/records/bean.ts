@@ -340,6 +340,9 @@ export class Bean extends Model {
    * contains invalid fields.
    */
   override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
+    const { wait } = options;
+    // Which fields are sent, and whether they are valid, depends on the new values.
+    if (!wait) this.set(attributes, options);
     const fields = options.fields && this._filterOutCalculatedFields(options.fields);
     if (options.fields?.length && !fields?.length) {
       options.success?.();
@@ -348,10 +351,11 @@ export class Bean extends Model {
     }
     const lastModified = this.get('date_modified');
     const settings = { lastModified: lastModified ? String(lastModified) : undefined, ...options, fields };
-    if (!options.fieldsToValidate) return super.save(attributes, settings);
+    const send = () => super.save(wait ? attributes : null, settings);
+    if (!options.fieldsToValidate) return send();
     let request: SyncResult;
     this.doValidate(options.fieldsToValidate, (isValid) => {
-      if (isValid) request = super.save(attributes, settings);
+      if (isValid) request = send();
       else options.complete?.();
     });
     return request;
