@@ -94,17 +94,25 @@ test("keeps an amount whose formula needs a price that can't be read", () => {
 });
 
 /** What the server's dependencies do to fields while the device only knows a part of the record. */
-test.each<[what: string, values: Attributes, rest: object, isApplied: boolean]>([
-  ['a value is not known', { _is_whole: 0, description: null }, {}, false],
-  ['a value is empty', { _is_whole: 0, description: '' }, {}, true],
-  ['the user may not see a value', { _is_whole: 1, description: null }, {}, true],
+test.each<[what: string, values: Attributes, rest: object, isSet: boolean, isHidden: boolean]>([
+  ['a value is not known', { _is_whole: 0, description: null }, {}, false, false],
+  ['a value is empty', { _is_whole: 0, description: '' }, {}, true, true],
+  ['the server has left a value out', { _is_whole: 1, description: null }, {}, true, true],
+  [
+    'the user may not see a value',
+    { _is_whole: 0, description: null, _acl: { fields: { description: { read: 'no' } } } },
+    {},
+    false,
+    true,
+  ],
   [
     'the condition needs a value that is not known',
     { _is_whole: 0, description: null },
     { trigger: 'equal($description, "")' },
     false,
+    false,
   ],
-])('a rule leaves its fields alone if %s', (_what, values, rest, isApplied) => {
+])('a rule sets and hides fields only by what it may know: %s', (_what, values, rest, isSet, isHidden) => {
   const item = createItem({ id: '1', date_modified: 'monday', next_step: 'Call', probability: 5, ...values });
   const value = 'trigger' in rest ? '"Ask"' : 'concat($description, " item")';
   const actions = [
@@ -113,8 +121,8 @@ test.each<[what: string, values: Attributes, rest: object, isApplied: boolean]>(
   ];
   const view = follow(item, [{ ...always, triggerFields: ['name'], actions, ...rest }]);
   item.set('name', 'Oven');
-  const isHidden = view.fieldStates?.get(item, 'probability').isHidden ?? false;
-  expect([item.get('next_step') !== 'Call', isHidden]).toEqual([isApplied, isApplied]);
+  const state = view.fieldStates?.get(item, 'probability');
+  expect([item.get('next_step') !== 'Call', state?.isHidden ?? false]).toEqual([isSet, isHidden]);
   expect(log).not.toHaveBeenCalled();
 });
 

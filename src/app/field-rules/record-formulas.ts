@@ -233,9 +233,14 @@ function canCalculateWith(record: TarvoBean, name: string): boolean {
   return !field || app.validation.validators.number?.(field, value, record) === undefined;
 }
 
+/** What the user may not see counts as empty, whether the record comes from the server or the device. */
+function canDecideWith(record: TarvoBean, name: string): boolean {
+  return isKnown(record, name) || !app.acl.hasAccessToModel('view', record, name);
+}
+
 /** Whether a formula can use a value for its purpose. */
 const IS_OF_USE: Record<FormulaPurpose, (record: TarvoBean, name: string) => boolean> = {
-  decision: isKnown,
+  decision: canDecideWith,
   calculation: canCalculateWith,
 };
 
