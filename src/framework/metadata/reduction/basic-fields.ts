@@ -1,6 +1,7 @@
 import { groupBy, mapValues, uniq } from 'lodash-es';
 import { listFileDetails } from '../../records/documents/file-version';
 import { readPopulateList } from '../../records/populate-list';
+import { listOf, membersOf } from '../../utils/members';
 import { lookUp } from '../look-up';
 import type { FieldDefinitions, ModuleMetadata, ServerInfo } from '../metadata-types';
 import type { Reduction } from './reduction';
@@ -54,7 +55,7 @@ export function addBasicFields(reduction: Reduction): void {
   for (const [name, module] of Object.entries(modules)) {
     if (MODULES_WITHOUT.includes(name)) continue;
     const ofDevice = reduction.isOfflineAllowed
-      ? [...getCompanions(module), ...(lookUp(taken, name) ?? [])]
+      ? [...getCompanions(module), ...getRuleFields(module), ...(lookUp(taken, name) ?? [])]
       : [];
     module.basicFields = uniq([...getBasicFields(name, module, reduction), ...ofDevice]);
   }
@@ -79,6 +80,18 @@ function getCompanions({ fields = {} }: ModuleMetadata): string[] {
   const hasAmounts = fields.currency_id && all.some(({ type }) => type === 'currency');
   const lines = all.filter(({ group = '' }) => /(?<!email_)address/.test(group));
   return [...(hasAmounts ? ['currency_id'] : []), ...lines.map(({ name }) => name)];
+}
+
+/** The fields that the server's rules read or set: a rule leaves a value alone that the device doesn't know. */
+function getRuleFields({ fields = {}, dependencies }: ModuleMetadata): string[] {
+  const rules = listOf(dependencies);
+  const actions = rules.flatMap((rule) => [...listOf(rule.actions), ...listOf(rule.notActions)]);
+  const set = actions.filter(({ action }) => action === 'SetOptions' || action === 'SetValue');
+  const names = [
+    ...listRead(JSON.stringify(rules)),
+    ...set.map(({ params }) => String(membersOf(params).target)),
+  ];
+  return names.filter((name) => fields[name] && fields[name].type !== 'link');
 }
 
 function getBasicFields(name: string, module: ModuleMetadata, reduction: Reduction): string[] {
@@ -126,12 +139,16 @@ function getDropdownFields({ dropdownViews = {} }: ModuleMetadata): string[] {
   );
 }
 
-/** Calculated fields and the fields in their formulas: "$amount" in a formula is the field amount. */
+/** Calculated fields and the fields in their formulas. */
 function getFormulaFields(fields: FieldDefinitions): string[] {
   return Object.keys(fields).flatMap((name) => {
     const formula = fields[name]?.formula;
     if (!formula) return [];
-    const referenced = Array.from(String(formula).matchAll(/\$(\w+)/g), ([, field = '']) => field);
-    return [name, ...referenced.filter((field) => fields[field]?.type !== 'link')];
+    return [name, ...listRead(String(formula)).filter((field) => fields[field]?.type !== 'link')];
   });
+}
+
+/** The fields and links in formulas: "$amount" is the field amount. */
+function listRead(formulas: string): string[] {
+  return Array.from(formulas.matchAll(/\$(\w+)/g), ([, name = '']) => name);
 }

@@ -349,7 +349,7 @@ test('sets the fields that a list loads', () => {
   expect(reduceModule('Forecasts', { fields })).not.toHaveProperty('basicFields');
 });
 
-test('with offline mode, lists also load what amounts, addresses and new records need of each record', () => {
+test('with offline mode, lists also load what amounts, addresses, rules and new records need of each record', () => {
   const line = (name: string) => field(name, { group: 'billing_address' });
   const Accounts = {
     fields: {
@@ -358,7 +358,15 @@ test('with offline mode, lists also load what amounts, addresses and new records
       billing_address_street: line('billing_address_street'),
       billing_address_city: line('billing_address_city'),
       contacts: field('contacts', { type: 'link', populate_list: ['industry'] }),
+      is_approved: field('is_approved'),
+      level: field('level'),
     },
+    dependencies: [
+      {
+        trigger: 'equal($is_approved, true)',
+        actions: [{ action: 'SetOptions', params: { target: 'level', keys: 'enum("Basic")' } }],
+      },
+    ],
   };
   const account = field('account', {
     type: 'relate',
@@ -368,7 +376,8 @@ test('with offline mode, lists also load what amounts, addresses and new records
   const modules = { Accounts, Contacts: { fields: { account } } };
   const load = (isOfflineAllowed: boolean) =>
     reduce({ modules: structuredClone(modules) }, { isOfflineAllowed }).modules?.Accounts?.basicFields;
-  const taken = ['currency_id', 'billing_address_street', 'billing_address_city', 'industry', 'segment'];
-  expect(load(true)).toEqual(expect.arrayContaining(taken));
+  const address = ['billing_address_street', 'billing_address_city'];
+  const needed = ['currency_id', ...address, 'is_approved', 'level', 'industry', 'segment'];
+  expect(load(true)).toEqual(expect.arrayContaining(needed));
   expect(load(false)).not.toEqual(expect.arrayContaining(['segment']));
 });
