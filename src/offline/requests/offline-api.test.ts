@@ -245,7 +245,7 @@ test('an older server alone decides which records were viewed last, also while a
   expect(answer).toEqual([page('Bakery'), 'end']);
 });
 
-test('the recently viewed records lose those that a colleague has deleted, not those viewed without a network', async () => {
+test('the recently viewed records take one request, also after some were viewed without a network', async () => {
   await list();
   setOnline(false);
   const view = (id: string) =>
@@ -253,30 +253,13 @@ test('the recently viewed records lose those that a colleague has deleted, not t
   await view('a2');
   await view('a1');
   setOnline(true);
-  await server.act('DELETE Accounts/a1');
+  const { requests } = server;
   const askRecents = () => ask((callbacks) => app.api.records('read', 'Recents', {}, {}, callbacks));
   await askRecents();
-  expect(changes).toMatchObject([{ module: 'Recents' }]);
+  expect(server.requests - requests).toBe(1);
+  await server.act('DELETE Accounts/a1');
+  await phone.exchange();
   expect(await askRecents()).toEqual([page('Paper & Sons'), 'end']);
-});
-
-test('a new record stays on the device if it is sent while the recently viewed records are compared', async () => {
-  setOnline(false);
-  const values = { id: 'new', name: 'Mill' };
-  await ask((callbacks) => app.api.records('create', 'Accounts', values, {}, callbacks));
-  setOnline(true);
-  const { copies, records } = phone.layers.storage;
-  const remove = copies.remove.bind(copies);
-  vi.spyOn(copies, 'remove').mockImplementation(async (...gone) => {
-    await phone.layers.push.syncNow();
-    return remove(...gone);
-  });
-  await ask((callbacks) => app.api.records('read', 'Recents', {}, {}, callbacks));
-  await phone.layers.push.syncNow();
-  expect([await phone.readLog(), await records.read('Accounts', 'new')]).toMatchObject([
-    [],
-    { name: 'Mill' },
-  ]);
 });
 
 test('the callback of a list says whether the server could not be reached', async () => {

@@ -1,11 +1,9 @@
-import { groupBy } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { getTimestamp, versionCompare } from '../../framework/utils';
-import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
+import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import { reportLater } from './failures';
 import type { ListAnswers } from './list-answers';
 import { type ServerPage, takeWishes, toNames } from './request-wishes';
 import type { ServerCalls } from './server-calls';
@@ -60,12 +58,7 @@ export class RecentsReader {
               ),
             signal,
           ),
-        store: async (page, askedAt) => {
-          if (isServerAlone) return false;
-          const isChanged = await this.#store(page, askedAt);
-          const { records } = await readStored();
-          return (await this.#removeGone(records, page)) || isChanged;
-        },
+        store: async (page, askedAt) => !isServerAlone && this.#store(page, askedAt),
         readAgain: isServerAlone ? undefined : readStored,
         describeChange: () => ({ module: 'Recents' }),
       },
@@ -86,27 +79,5 @@ export class RecentsReader {
       .filter(({ id, time }) => time > (known.get(id) ?? ''));
     if (views.length) await this.#storage.records.updateLastViewed(views);
     return isChanged || views.length > 0;
-  }
-
-  /**
-   * Removes records that a colleague has deleted. The server doesn't list them, but neither those that were only viewed
-   * without a connection, so ask about them.
-   */
-  async #removeGone(stored: StoredRecord[], { records: listed = [] }: ServerPage): Promise<boolean> {
-    // New records have no date until the server has them, which may happen just now.
-    const known = stored.filter(({ date_modified }) => date_modified);
-    const missing = known.filter(({ id }) => !listed.some((record) => record.id === id));
-    const removing = Object.entries(groupBy(missing, '_module')).map(async ([module, some]) => {
-      const ids = some.map(({ id }) => id);
-      const query = { fields: 'id', filter: [{ id: { $in: ids } }], max_num: ids.length };
-      const page = await this.#server.askRecords<ServerPage>({ module }, query, {}).catch(reportLater);
-      if (!page?.records) return [];
-      const found = new Set(page.records.map(({ id }) => id));
-      return this.#storage.copies.remove(
-        module,
-        ids.filter((id) => !found.has(id)),
-      );
-    });
-    return (await Promise.all(removing)).flat().length > 0;
   }
 }
