@@ -37,7 +37,7 @@ export const offline = {
   LBL_BULK_LOAD_STATUS_PAUSED: 'Paused',
   LBL_BULK_LOAD_STATUS_STOPPING: 'Stopping...',
   LBL_BULK_LOAD_PAUSED_MESSAGE: 'The download of your records is paused. Open the app to go on.',
-  LBL_BULK_LOAD_COMPLETED_MESSAGE: 'Your records are on this device.',
+  LBL_BULK_LOAD_COMPLETED_MESSAGE: 'Your latest records are on this device.',
   LBL_BULK_LOAD_ERROR_CONFIRM: 'Some records could not be downloaded. Do you want to try again?',
   LBL_OFFLINE_LAST_DOWNLOAD: 'Last download',
   LBL_OFFLINE_TOTAL_RECORDS: 'Records on this device',

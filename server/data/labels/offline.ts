@@ -35,7 +35,7 @@ export const offlineLabels = {
   LBL_BULK_LOAD_STATUS_PAUSED: 'Angehalten',
   LBL_BULK_LOAD_STATUS_STOPPING: 'Wird angehalten ...',
   LBL_BULK_LOAD_PAUSED_MESSAGE: 'Ihre Datensätze werden weiter geladen, wenn Sie die App öffnen.',
-  LBL_BULK_LOAD_COMPLETED_MESSAGE: 'Ihre Datensätze sind auf diesem Gerät.',
+  LBL_BULK_LOAD_COMPLETED_MESSAGE: 'Ihre neuesten Datensätze sind auf diesem Gerät.',
   LBL_BULK_LOAD_ERROR_CONFIRM: 'Manche Datensätze ließen sich nicht laden. Noch einmal versuchen?',
   LBL_OFFLINE_LAST_DOWNLOAD: 'Zuletzt geladen',
   LBL_OFFLINE_TOTAL_RECORDS: 'Datensätze auf diesem Gerät',
