@@ -89,25 +89,57 @@ const DONE = {
   ...{ gtFilterTimestamp: null, firstRecordTimestamp: null },
 };
 
-test('what an earlier version of the app has downloaded is completed once', async () => {
+/** Lets the server answer that it has no records. */
+function answerPages() {
+  const read = vi.spyOn(app.api.recordRequests, 'records');
+  return read.mockImplementation((_method, _module, _data, _params, { success } = {}) => {
+    const request = { uid: 1, aborted: false, abort() {} };
+    queueMicrotask(() => success?.({ records: [], next_offset: -1 }, request));
+    return request;
+  });
+}
+
+test('what an earlier version of the app has downloaded is completed once, without a word', async () => {
   vi.spyOn(download, 'isOutdated').mockReturnValue(false);
   const others = mapValues(count, () => ({ ...DONE, closed: [] }));
   const gtFilterTimestamp = '2026-01-01T08:00:00+00:00';
   download.update({ status: { ...others, Leads: { ...DONE, gtFilterTimestamp } } });
   await loader.start();
   loader.update();
-  expect(download.state.queue).toMatchObject([{ name: 'complete', modules: [{ name: 'Leads' }] }]);
+  expect(download.state.queue).toMatchObject([{ modules: [{ name: 'Leads' }] }]);
   // Not only what has changed since.
   expect(download.state.status.Leads?.gtFilterTimestamp).toBeNull();
+
+  answerPages();
+  const told: string[] = [];
+  const tell = (what: string) => async () => {
+    told.push(what);
+  };
+  Object.assign(app, {
+    deviceServices: { sendLocalNotification: tell('pause') },
+    dialogs: { showAlert: tell('end'), showConfirm: tell('end') },
+  });
+  const finish = async () => {
+    loader.onAppPause();
+    loader.onAppResume();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(loader.getState().state).toBe('idle');
+  };
+  await finish();
+  expect(told).toEqual([]);
+  // The user's own download is reported.
+  await loader.queueCompleteDownload();
+  await finish();
+  expect(told).toEqual(['pause', 'end']);
 });
 
 const NO_ACCESS = { access: 'no' };
 const NO_PHONE = { fields: { phone_work: { read: 'no' } } };
 
 test.each([
-  { module: 'Leads', taken: [NO_ACCESS], bucket: 'complete' },
-  { module: 'Leads', taken: [NO_PHONE], bucket: 'complete' },
-  { module: 'Leads', taken: [NO_PHONE, NO_ACCESS], bucket: 'complete' },
+  { module: 'Leads', taken: [NO_ACCESS], bucket: 'missing' },
+  { module: 'Leads', taken: [NO_PHONE], bucket: 'missing' },
+  { module: 'Leads', taken: [NO_PHONE, NO_ACCESS], bucket: 'missing' },
   { module: 'Teams', taken: [NO_ACCESS], bucket: 'initial' },
 ])('$module is downloaded again when the user has lost and regained $taken', async (row) => {
   const { module, taken, bucket } = row;
@@ -132,6 +164,7 @@ test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string
   { next: 'complete', type: 'cellular', expected: 'paused_by_connection', wantsWifi: true },
   { next: 'complete', type: 'cellular', cellular: true, expected: 'working' },
   { next: 'complete', type: 'none', cellular: true, expected: 'paused_by_connection' },
+  { next: 'missing', type: 'cellular', expected: 'paused_by_connection', wantsWifi: true },
   { next: 'initial', type: 'cellular', expected: 'working' },
   { next: 'initial', type: 'none', expected: 'paused_by_connection' },
 ])(
@@ -153,12 +186,7 @@ test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string
 );
 
 test('only the modules that others refer to are downloaded with mobile data', async () => {
-  const read = vi.spyOn(app.api.recordRequests, 'records');
-  read.mockImplementation((_method, _module, _data, _params, { success } = {}) => {
-    const request = { uid: 1, aborted: false, abort() {} };
-    queueMicrotask(() => success?.({ records: [], next_offset: -1 }, request));
-    return request;
-  });
+  const read = answerPages();
   Object.assign(app.network, { type: 'cellular' });
   vi.spyOn(download, 'isOutdated').mockReturnValue(false);
   const [small, large] = ['Teams', 'Accounts'].map((name) => [{ name, limit: 1, pageSize: 1 }]);

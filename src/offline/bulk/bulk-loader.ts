@@ -116,7 +116,7 @@ export class BulkLoader {
   /** Adds modules that the user had downloaded only in part. Those that others refer to are in the queue already. */
   #addOpened(opened: string[]): void {
     const others = difference(opened, listModules(this.#download.state.queue), getReferenceModules());
-    const bucket = createBucket('complete', (module) => others.includes(module));
+    const bucket = createBucket('missing', (module) => others.includes(module));
     if (bucket.modules.length) this.#download.enqueue(bucket);
   }
 
@@ -197,8 +197,8 @@ export class BulkLoader {
     if (isStopped || !app.api.isAuthenticated() || !app.offline?.isOfflineEnabled()) return false;
     if (app.config.scheme === 'e2e') return true;
     // The modules that others refer to are small and needed at once, so they may use mobile data.
-    const isSmall = queue.find(({ modules }) => modules.length)?.name !== 'complete';
-    return isOnline() && (isSmall || isConnectionFree());
+    const { name: next = 'initial' } = queue.find(({ modules }) => modules.length) ?? {};
+    return isOnline() && (next === 'initial' || isConnectionFree());
   }
 
   /** There is a connection, but the user doesn't allow the download to use it. */

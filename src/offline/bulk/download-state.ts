@@ -3,8 +3,9 @@ import type { ExchangeProgress } from '../storage/offline-storage';
 
 /**
  * `initial` has the small modules that others refer to. `complete` has all modules and is only downloaded on request.
+ * `missing` has those of which an update or new rights let the device store more.
  */
-export type BucketName = 'initial' | 'complete';
+export type BucketName = 'initial' | 'complete' | 'missing';
 
 /** Modules that are downloaded one after the other. */
 export interface Bucket {
