@@ -179,3 +179,11 @@ test("actions that don't fit are offered in an action sheet", () => {
   const { handler = () => {} } = contextMenuActions[5] ?? {};
   expect(vi.mocked(handler).mock.lastCall?.[1]).toBe(present);
 });
+
+test('the focus stays at its action when the record changes while the menu is open', () => {
+  menu.show(getItem(), record);
+  getButtons()[1]?.focus();
+  contextMenuActions.unshift({ name: 'edit', label: 'edit', types: ['context-menu'], handler: vi.fn() });
+  record.set('name', 'Mill');
+  expect(getButtons().map((button) => button === document.activeElement)).toEqual([false, false, true]);
+});

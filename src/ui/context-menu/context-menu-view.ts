@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { keepFocus } from '../keep-focus';
 import type { ActionView, RecordAction } from '../record-actions/record-action';
 import { recordActionManager } from '../record-actions/record-action-manager';
 import { StaticView } from '../static-view';
@@ -146,7 +147,9 @@ export class ContextMenuView extends StaticView {
   _refresh(): void {
     const host = this.#open && getHost(this.#open.el);
     if (!this.#open || !host) return;
-    this.renderContextMenu(host, this.#open.record);
+    const { record } = this.#open;
+    const findAgain = (button: Element) => this.$(`[action="${button.getAttribute('action')}"]`).get(0);
+    keepFocus(this.$el, () => this.renderContextMenu(host, record), findAgain);
     this.#slide(this.#width);
   }
 
