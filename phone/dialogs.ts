@@ -1,3 +1,4 @@
+import { holdFocus } from '../src/ui/keep-focus.ts';
 import { leaveAppFor } from './app-switch.ts';
 import type { Answers } from './stand-in-phone.ts';
 
@@ -97,26 +98,18 @@ export function ask({
   form.append(footer);
   dialog.append(form);
   document.body.append(dialog);
-  const returnCursor = holdCursor();
+  // Below a phone's dialog, the page keeps its focus.
+  const returnFocus = holdFocus();
   dialog.showModal();
   if (safeButton !== undefined) (buttons[safeButton - 1] ?? dialog).focus();
   const answer = new Promise<DialogAnswer>((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();
-      returnCursor();
+      returnFocus();
       resolve({ button: Number(dialog.returnValue), text: field.value });
     });
   });
   return leaveAppFor(() => answer);
-}
-
-/** Below a phone's dialog, the page keeps its cursor. The browser only gives back the focus. */
-function holdCursor(): () => void {
-  const { activeElement: input } = document;
-  const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
-  if (!isText || input.selectionStart === null) return () => {};
-  const { selectionStart, selectionEnd } = input;
-  return () => input === document.activeElement && input.setSelectionRange(selectionStart, selectionEnd);
 }
 
 /** Lets the Back button close the open dialog. As on a phone, the app doesn't hear of it, so this must start first. */

@@ -59,12 +59,20 @@ export function holdTyping(control: Element | null): (successor?: HTMLElement) =
 /** Finds the replacement of a control, which can have been replaced itself since. */
 const successors = new WeakMap<Element, () => HTMLElement | undefined>();
 
+/** Notes how to find the replacements of controls, before they are drawn again. */
+export function noteSuccessors(
+  controls: Element[],
+  find: (former: Element) => HTMLElement | undefined,
+): void {
+  for (const control of controls) successors.set(control, () => find(control));
+}
+
 /**
  * The user may just be leaving an input for a control that is replaced now. The browser changes the value first, and then
  * tells where the focus was to go.
  */
 export function followTab(controls: Element[], find: (former: Element) => HTMLElement | undefined): void {
-  for (const control of controls) successors.set(control, () => find(control));
+  noteSuccessors(controls, find);
   // An input that is replaced, too, is no longer in the document.
   const inputs = [document, ...controls] as HTMLElement[];
   for (const input of inputs) input.addEventListener('focusout', goToSuccessor, { once: true });
@@ -89,4 +97,18 @@ export function findSuccessor(control: Element): HTMLElement | undefined {
   const next = successors.get(control)?.();
   successors.delete(control);
   return next && (findSuccessor(next) ?? next);
+}
+
+/**
+ * Remembers where the user is before a dialog opens. The returned function lets them go on there. The browser only gives back
+ * the focus, without the cursor, and not to a control that was drawn again in the meantime.
+ */
+export function holdFocus(): () => void {
+  const control = document.activeElement ?? document.body;
+  const placeCursor = holdCursor(control);
+  return () => {
+    const successor = findSuccessor(control);
+    successor?.focus({ preventScroll: true });
+    placeCursor(successor ?? control);
+  };
 }

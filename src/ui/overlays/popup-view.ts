@@ -2,6 +2,7 @@ import $ from 'jquery';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
+import { holdFocus } from '../keep-focus';
 import { StaticView } from '../static-view';
 import type { TarvoViewOptions } from '../tarvo-view';
 
@@ -13,7 +14,7 @@ export interface PopupOptions extends TarvoViewOptions {
 
 /**
  * A box over the screen that needs an answer. It appears as soon as it is created. It is a modal dialog of the
- * browser, which traps the focus, closes on Escape and restores the focus afterwards.
+ * browser, which traps the focus and closes on Escape.
  */
 export class PopupView extends StaticView {
   declare options: PopupOptions;
@@ -21,6 +22,7 @@ export class PopupView extends StaticView {
   override tagName = 'dialog';
   override className = 'popup';
   readonly #$host = $('#actionsheet-overlay');
+  readonly #returnFocus = holdFocus();
 
   override initialize(options: PopupOptions): void {
     super.initialize(options);
@@ -57,6 +59,7 @@ export class PopupView extends StaticView {
 
   protected override _dispose(): void {
     this.el.close();
+    this.#returnFocus();
     app.activeComponents.remove(this);
     super._dispose();
     this.#$host.toggleClass('hide', this.#$host.is(':empty'));

@@ -5,6 +5,7 @@ import { app } from '../../framework/app';
 import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { OfflineBeanCollection } from '../../offline/offline-records';
+import { webDialogs } from '../../ui/overlays/web-dialogs';
 import type { InnerListView } from './inner-list-view';
 import { answerFromDevice, answerPage, makeAccounts, openList, setUpLists } from './test-list';
 
@@ -692,6 +693,13 @@ test('the focus stays at its record when the list draws it again, and goes on wh
   expect(getPlace()).toBe(find('[data-id="a1"] .grip'));
   // The server may change a record before it deletes it.
   list.collection.get('a1')?.set({ city: 'Faro' });
+  expect(getPlace()).toBe(find('[data-id="a1"] .grip'));
+  // It may also change while the user is asked whether to delete it.
+  document.body.insertAdjacentHTML('beforeend', '<div id="actionsheet-overlay"></div>');
+  const question = webDialogs.showConfirm('Delete?', '', ['Cancel', 'Delete'], {});
+  list.collection.get('a1')?.set({ city: 'Lagos' });
+  click('dialog button:last-child');
+  await question;
   expect(getPlace()).toBe(find('[data-id="a1"] .grip'));
   for (const [gone, next] of [
     ['a1', '[data-id="a2"] .list-item__title'],
