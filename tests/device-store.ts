@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
+import type { App } from '../src/framework/app.ts';
 
 /** What the phone stores for the app, without records and callers: its database and its keychain, as one text. */
 export async function readDevice(page: Page, database?: string): Promise<string> {
@@ -33,6 +34,16 @@ export async function restart(page: Page, address = page.url()): Promise<void> {
 export async function reload(page: Page): Promise<void> {
   await waitUntilStored(page);
   await page.reload();
+}
+
+/** The phone closes the app in the background, and the user starts it again. */
+export async function endApp(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    document.dispatchEvent(new Event('pause'));
+    // A phone lets the app finish what it has begun.
+    return (Reflect.get(window, 'app') as App).drafts?.write();
+  });
+  await restart(page, '/');
 }
 
 /** The database answers in order, so a query sent now is answered after all earlier ones. */

@@ -3,20 +3,10 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import type { App } from '../src/framework/app.ts';
-import { restart } from './device-store.ts';
+import { endApp } from './device-store.ts';
 import { enter, getTitle, journey, waitForAreas } from './journey.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-
-/** The phone closes the app in the background, and the user starts it again. */
-async function endApp(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    document.dispatchEvent(new Event('pause'));
-    // A phone lets the app finish what it has begun.
-    return (Reflect.get(window, 'app') as App).drafts?.write();
-  });
-  await restart(page, '/');
-}
 
 journey(
   'a note with a photo, and a quote with a new line item, survive the end of the app',

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import type { App } from '../src/framework/app.ts';
-import { changeStoredValues, query, restart } from './device-store.ts';
+import { changeStoredValues, endApp, query, restart } from './device-store.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
 const Accounts = [
@@ -72,5 +72,32 @@ journey(
     await page.getByLabel('Theme').waitFor();
     const colleague = await signInAt(app.address, 'max');
     await expect.poll(async () => (await colleague.send('GET Accounts/bakery')).body.name).toBe('Mill');
+  },
+);
+
+journey(
+  'a new version asks for a sync when the user has finished what they were writing',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    await page.goto('/#Accounts/bakery/edit');
+    const name = page.getByLabel('Name', { exact: true });
+    await name.fill('Mill');
+    await goBack(page);
+    await endApp(page);
+    const refusal = page.waitForResponse((response) => response.status() === 412);
+    await name.click();
+    await page.keyboard.press('End');
+    await refusal;
+    await page.keyboard.type(' of the old town', { delay: 100 });
+    expect(await name.inputValue()).toBe('Mill of the old town');
+
+    await page.getByRole('button', { name: 'Save' }).click();
+    const agree = page.getByRole('button', { name: 'OK' });
+    await agree.click();
+    await agree.waitFor({ state: 'detached' });
+    const colleague = await signInAt(app.address, 'max');
+    const readName = async () => (await colleague.send('GET Accounts/bakery')).body.name;
+    await expect.poll(readName).toBe('Mill of the old town');
   },
 );

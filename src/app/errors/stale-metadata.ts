@@ -4,6 +4,18 @@ import { withholdHashes } from '../start-up/auth-store';
 import { holdChanges } from '../start-up/hold-changes';
 
 /**
+ * The server has refused a request because its metadata has changed. The app works with the old metadata until nobody writes,
+ * and asks the user then. Only if they are saving something, it asks at once: "Save" would seem to do nothing.
+ */
+export async function noticeNewMetadata(): Promise<void> {
+  app.api.isSyncDue = true;
+  holdChanges();
+  if (!app.syncAlertManager.updateInProgress) await app.interruptions.untilFree();
+  // The app may have synced meanwhile, or the session may have ended.
+  if (app.api.isSyncDue && app.api.isAuthenticated()) askForSync();
+}
+
+/**
  * Asks the user to sync because the server's metadata has changed. Asks only once, however many requests fail
  * meanwhile.
  */

@@ -47,6 +47,7 @@ beforeEach(() => {
     offline: { isModuleOfflineEnabled: (module: string) => module === 'Accounts' },
     offlineEnabled: false,
     router: { login },
+    syncAlertManager: { updateInProgress: 0 },
     tarvo: { _isSyncing: false, _hasAskedForSync: false, syncApp },
   });
 });
@@ -217,28 +218,48 @@ test('offers the update once if the phone knows its address, then opens the logi
   expect(openUrl.mock.calls).toEqual([['https://store.example']]);
 });
 
-test('discards outdated metadata and asks the user once to sync', () => {
+/** Lets the app ask, if it doesn't wait for anything. */
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+test('asks the user once to sync, but not while they are writing', async () => {
+  Object.assign(app, { drafts: { isWriting: true } });
   fail(412);
   fail(412);
-  expect(vi.mocked(app.cache.cut).mock.calls.flat().slice(0, 2)).toEqual(['meta:hash', 'userpref:hash']);
+  await settle();
+  expect(app.dialogs.showAlert).not.toHaveBeenCalled();
+  app.drafts = undefined;
+  await expect.poll(() => app.dialogs.showAlert).toHaveBeenCalled();
+  await settle();
   expect(app.dialogs.showAlert).toHaveBeenCalledTimes(1);
+  expect(vi.mocked(app.cache.cut).mock.calls.flat().slice(0, 2)).toEqual(['meta:hash', 'userpref:hash']);
   expect(syncApp).not.toHaveBeenCalled();
   vi.mocked(app.dialogs.showAlert).mock.lastCall?.[1]?.callback?.();
   expect(app.controller.clean).toHaveBeenCalledWith({ disposeAll: true });
   expect(syncApp).toHaveBeenCalledTimes(1);
 });
 
-test("doesn't ask the user to sync while a sync is running", () => {
+test('asks at once if the server has refused what the user is saving', async () => {
+  Object.assign(app, { drafts: { isWriting: true }, syncAlertManager: { updateInProgress: 1 } });
+  fail(412);
+  await settle();
+  expect(app.dialogs.showAlert).toHaveBeenCalledOnce();
+  app.drafts = undefined;
+});
+
+test("doesn't ask the user to sync while a sync is running", async () => {
   app.tarvo._isSyncing = true;
   fail(412);
+  await settle();
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
 });
 
-test("doesn't sync without a session", () => {
+test("doesn't sync without a session", async () => {
   fail(412, { url: SIGN_IN });
+  await settle();
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
   expect(getAlerts()).toEqual([['system_error', SYSTEM(412), 'error']]);
   fail(412);
+  await settle();
   app.api.isAuthenticated = () => false;
   vi.mocked(app.dialogs.showAlert).mock.lastCall?.[1]?.callback?.();
   expect(syncApp).not.toHaveBeenCalled();

@@ -10,7 +10,7 @@ import { showErrorAlert, showNetworkError, showNotFound, showSystemError, showTi
 import { offerUpdate } from './outdated-client';
 import { isExplained, showRefusal } from './refused-values';
 import { returnToLogin } from './return-to-login';
-import { askForSync } from './stale-metadata';
+import { noticeNewMetadata } from './stale-metadata';
 
 declare module '../../framework/errors/error-service' {
   interface Errors
@@ -39,7 +39,7 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   412(...failure) {
     // Requests to sign in or out don't depend on the metadata, and there is no session to sync in.
     if (isSignInAddress(failure[0].request.params?.url)) showServerFailure(...failure);
-    else askForSync();
+    else noticeNewMetadata();
   },
   422: showRefusal,
   433: offerUpdate,

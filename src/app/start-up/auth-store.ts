@@ -6,6 +6,7 @@ export function updateAuthStore(): void {
   const hashes = { 'meta:hash': app.metadata.getHash(), 'userpref:hash': app.user.get('_hash') };
   if (app.isNative && app.keychain) Object.assign(app.keychain.oauth, hashes);
   else for (const [key, hash] of Object.entries(hashes)) app.cache.set(key, hash);
+  app.api.isSyncDue = false;
 }
 
 /** Sends requests without the hashes. The server then answers them even if a sync is due. */

@@ -26,7 +26,7 @@ export interface RequestSenderOptions {
 /** Called when the server offers its own login page. `report` passes the error to the caller, as without this handler. */
 export type ExternalLoginHandler = (request: HttpRequest, error: HttpError, report: () => void) => void;
 
-type Target = { url: string; skipMetadataHash?: unknown };
+type Target = { url: string; type?: unknown; skipMetadataHash?: unknown };
 
 const VERBS = new Map([
   ['create', 'POST'],
@@ -49,6 +49,11 @@ export abstract class RequestSender {
   /** The requests in progress by their `uid`, also those that the device answers. */
   readonly running = new Map<number, RequestHandle>();
   defaultErrorHandler?: (error: HttpError) => void;
+  /**
+   * The app has to sync. Until then, reads go without the hashes, so that the server answers them. Changes keep theirs: the
+   * server would ignore values whose field it no longer has.
+   */
+  isSyncDue = false;
   /** Opens the server's login page in a new window, while the request waits. */
   handleExternalLogin: ExternalLoginHandler = (request, error) => {
     this.#renewal.hold(request);
@@ -217,8 +222,10 @@ export abstract class RequestSender {
   }
 
   /** Adds the present hashes, or replaces older ones. */
-  #withHashes(headers: object, { url, skipMetadataHash }: Target): Record<string, string> {
-    const hashes = { 'X-Metadata-Hash': this.getMetadataHash(), 'X-Userpref-Hash': this.getUserprefHash() };
+  #withHashes(headers: object, { url, type, skipMetadataHash }: Target): Record<string, string> {
+    const isFree = this.isSyncDue && type === 'GET';
+    const [metadata, preferences] = isFree ? [] : [this.getMetadataHash(), this.getUserprefHash()];
+    const hashes = { 'X-Metadata-Hash': metadata, 'X-Userpref-Hash': preferences };
     const isWithout = skipMetadataHash || isSignInAddress(url);
     return mapValues(pickBy({ ...headers, ...(!isWithout && hashes) }), String);
   }
@@ -274,7 +281,7 @@ export abstract class RequestSender {
       this.#renewal.tryLater(request, error);
       return;
     }
-    if (error.status === 412 && this.#renewHashes(request)) {
+    if (error.status === 412 && (this.#renewHashes(request) || this.#readAnyway(request, error))) {
       this.#send(request);
       return;
     }
@@ -325,6 +332,13 @@ export abstract class RequestSender {
     if (isUnchecked || isEqual(renewed, params.headers)) return false;
     params.headers = renewed;
     return true;
+  }
+
+  /** Tells the app that it has to sync. The read itself doesn't wait for that. */
+  #readAnyway(request: HttpRequest, error: HttpError): boolean {
+    if (request.params.type !== 'GET' || request.params.skipMetadataHash) return false;
+    this.defaultErrorHandler?.(error);
+    return this.#renewHashes(request);
   }
 
   /** Requests for tokens must fail when there are none, instead of opening the login page. */

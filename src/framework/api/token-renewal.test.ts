@@ -189,8 +189,14 @@ test('a request with outdated hashes is sent again once the app has newer ones, 
   send('a', 'update');
   send('b');
   send('failed', 'update');
+  client.defaultErrorHandler = () => {
+    client.isSyncDue = true;
+  };
+  await network.last('/b').answer(outdated, 412);
+  expect(network.last('/b').headers).toEqual({ 'OAuth-Token': 'old' });
   await network.last('/b').answer(outdated, 412);
   expect(events).toEqual(['b metadata_out_of_date', 'b complete']);
+  client.isSyncDue = false;
   keyValueStore.set('meta:hash', 'h2');
   // The server may have carried it out.
   await network.last('/failed').fail('timeout');
@@ -201,7 +207,7 @@ test('a request with outdated hashes is sent again once the app has newer ones, 
     ...['failed timeout', 'failed complete'],
     ...['a metadata_out_of_date', 'a complete'],
   ]);
-  expect(network.sent).toHaveLength(4);
+  expect(network.sent).toHaveLength(5);
 
   // The server would ignore values whose field it no longer has.
   send('c');
@@ -211,7 +217,7 @@ test('a request with outdated hashes is sent again once the app has newer ones, 
   await network.last('/c').answer(outdated, 412);
   expect(events.slice(-2)).toEqual(['d metadata_out_of_date', 'd complete']);
   expect(network.last('/c').headers).not.toHaveProperty('X-Metadata-Hash');
-  expect(network.sent).toHaveLength(7);
+  expect(network.sent).toHaveLength(8);
 });
 
 test('an extension renews the token, along with the requests that wait for a new one', async () => {
