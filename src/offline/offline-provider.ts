@@ -204,7 +204,7 @@ export class OfflineProvider {
     if (!app.api.isAuthenticated() || !this.#session) return;
     this.#session.remind();
     if (absence > LONG_ABSENCE) this.#session.askAgain();
-    this.#offerReconnect();
+    app.interruptions.untilFree().then(this.#offerReconnect);
   }
 
   /** Asks users who chose to work offline once a day whether they want to go back online. */

@@ -62,75 +62,69 @@ const report = (...states: string[]) => {
   for (const state of states) app.telephony.callStateChanged([{ id: '7', state }]);
 };
 
+/** How often the app has offered to log a call, once it has had time to. */
+async function countOffers(): Promise<number> {
+  await new Promise((resolve) => setTimeout(resolve));
+  return showConfirm.mock.calls.length;
+}
+
 test('after a call, the app offers once to log it, and logs it if the user agrees', async () => {
   app.telephony.callPhone('555', contact);
   expect(app.deviceServices._callPhone).toHaveBeenCalledWith('555');
   report('DIALING', 'CONNECTED');
-  expect(showConfirm).not.toHaveBeenCalled();
+  expect(await countOffers()).toBe(0);
   report('IDLE');
   resume();
-  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(await countOffers()).toBe(1);
   expect(app.controller.openFromOutside).not.toHaveBeenCalled();
   answer(true);
   await expect.poll(() => app.controller.openFromOutside).toHaveBeenCalledOnce();
   const [request] = vi.mocked(app.controller.openFromOutside).mock.lastCall ?? [];
-  expect(request).toMatchObject({
-    url: expect.stringMatching(
-      /^createCall\?direction\/Outbound\/.*\/parent_name\/[^/]+\/parent_type\/Contacts\/link\/calls$/,
-    ),
-  });
+  expect(request).toMatch(
+    /^createCall\?direction\/Outbound\/.*\/parent_name\/[^/]+\/parent_type\/Contacts\/link\/calls$/,
+  );
 });
 
-test('offers a call once more after the user has left the form that they wanted to finish first', async () => {
-  const { openFromOutside } = app.controller;
-  vi.mocked(openFromOutside).mockImplementation((target) => {
-    if (typeof target === 'object') target.callback?.({ cancel: true });
-  });
+test('the app waits with the offer until the user has finished their notes', async () => {
+  Object.assign(app, { drafts: { isWriting: true } });
   app.telephony.callPhone('555');
   report('DIALING', 'IDLE');
-  answer(true);
-  await expect.poll(() => openFromOutside).toHaveBeenCalledOnce();
-  app.trigger('app:view:change', { isDynamic: true });
-  expect(showConfirm).toHaveBeenCalledOnce();
-  app.trigger('app:view:change', {});
-  expect(showConfirm).toHaveBeenCalledTimes(2);
-  answer(true);
-  await expect.poll(() => openFromOutside).toHaveBeenCalledTimes(2);
-  app.trigger('app:view:change', {});
-  expect(showConfirm).toHaveBeenCalledTimes(2);
+  expect(await countOffers()).toBe(0);
+  app.drafts = undefined;
+  await expect.poll(countOffers).toBe(1);
 });
 
-test('an Android phone reports the end of a call, because the user can return to the app during the call', () => {
+test('an Android phone reports the end of a call, because the user can return to the app during the call', async () => {
   Object.assign(app, { platform: { android: true, phone: true } });
   app.telephony.callPhone('555', contact);
   report('DIALING', 'CONNECTED');
   resume();
-  expect(showConfirm).not.toHaveBeenCalled();
+  expect(await countOffers()).toBe(0);
   report('IDLE');
-  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(await countOffers()).toBe(1);
 });
 
 test.each(['ios', 'android'])(
   'a tablet (%s) reports nothing: the call counts as over when the user returns to the app',
-  (system) => {
+  async (system) => {
     Object.assign(app, { platform: { [system]: true, tablet: true } });
     app.telephony.callPhone('555');
     // The app returns from the phone's list of numbers.
     resume();
-    expect(showConfirm).not.toHaveBeenCalled();
+    expect(await countOffers()).toBe(0);
     leaveAndReturn();
-    expect(showConfirm).toHaveBeenCalledOnce();
+    expect(await countOffers()).toBe(1);
   },
 );
 
-test('in a browser the call counts as over when the page is visible again', () => {
+test('in a browser the call counts as over when the page is visible again', async () => {
   Object.assign(app, { isNative: false, platform: { android: true, phone: true } });
   app.telephony.callPhone('555');
   const isVisible = vi.spyOn(app.telephony, '_pageIsVisible');
   for (const visible of [false, true, true]) {
     isVisible.mockReturnValue(visible);
     document.dispatchEvent(new Event('visibilitychange'));
-    expect(showConfirm).toHaveBeenCalledTimes(Number(visible));
+    expect(await countOffers()).toBe(Number(visible));
   }
 });
 
@@ -139,15 +133,15 @@ test.each<[string, CallOrigin, changes: object]>([
   ['to the user', { parentModule: 'Users', parentModelId: 'me' }, {}],
   ['by a user who may not create calls', contact, { acl: { hasAccess: () => false } }],
   ['on a server without calls', contact, { metadata: { getModule: () => undefined } }],
-])('a call %s is not logged', (_name, origin, changes) => {
+])('a call %s is not logged', async (_name, origin, changes) => {
   Object.assign(app, changes);
   app.telephony.callPhone('555', origin);
   report('DIALING', 'IDLE');
-  expect(showConfirm).not.toHaveBeenCalled();
+  expect(await countOffers()).toBe(0);
   expect(app.telephony.getCallLog()).toBeUndefined();
 });
 
-test('a call that never started is dropped; one that ended before the app was ready is offered later', () => {
+test('a call that never started is dropped; one that ended before the app was ready is offered later', async () => {
   app.telephony.callPhone('555');
   leaveAndReturn();
   expect(app.telephony.getCallLog()).toBeUndefined();
@@ -157,5 +151,5 @@ test('a call that never started is dropped; one that ended before the app was re
   report('DIALING', 'IDLE');
   Object.assign(app, { isSynced: true });
   resume();
-  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(await countOffers()).toBe(1);
 });

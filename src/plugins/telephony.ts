@@ -114,13 +114,11 @@ export class Telephony {
     if (call.started && this._canLogCall(call)) this.#offer({ endedOn: Date.now(), ...call });
   }
 
-  async #offer(call: CallRecord, isRepeated = false): Promise<void> {
-    if (!(await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_LOG_CALL_CONFIRM')))) return;
-    this.logCall(call, ({ cancel }) => {
-      // Without a session, the form opens after the sign-in.
-      if (cancel && !isRepeated && app.api.isAuthenticated())
-        app.interruptions.admitAfterScreen(() => this.#offer(call, true));
-    });
+  /** Some users take notes during the call. */
+  async #offer(call: CallRecord): Promise<void> {
+    await app.interruptions.untilFree();
+    if (!app.api.isAuthenticated()) return;
+    if (await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_LOG_CALL_CONFIRM'))) this.logCall(call);
   }
 
   _canLogCall({ parentModule = '', parentModelId }: CallRecord): boolean {
@@ -131,8 +129,8 @@ export class Telephony {
   }
 
   /** Opens the form for a new call, filled with the details of this one. */
-  logCall(call: CallRecord, callback?: (answer: { cancel?: unknown }) => void): void {
-    app.controller.openFromOutside({ url: buildCallRoute(call), callback });
+  logCall(call: CallRecord): void {
+    app.controller.openFromOutside(buildCallRoute(call));
   }
 }
 

@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { Emitter } from '../../framework/emitter';
 import { EventHub } from '../../framework/event-hub';
 import type { NativeMessage } from '../../plugins/native-calls';
+import { Interruptions } from '../screens/interruptions';
 import { listenToHub } from './hub-handlers';
 
 beforeAll(() => {
@@ -17,6 +18,7 @@ beforeEach(() => {
     api: { isAuthenticated: () => false },
     controller: { openFromOutside: vi.fn() },
     dialogs: { showAlert: vi.fn(), showConfirm: vi.fn() },
+    interruptions: new Interruptions(),
     lang: { get: (key: string) => key },
     offlineCleanUp: { cleanUp: vi.fn() },
   });
@@ -42,8 +44,9 @@ test.each<[NativeMessage, string[]]>([
   expect(vi.mocked(app.controller.openFromOutside).mock.calls.flat()).toEqual(addresses);
 });
 
-test('ignores changed dashboards while no user is signed in', () => {
+test('ignores changed dashboards while no user is signed in', async () => {
   app.events.trigger('app:dashboards:changed');
+  await new Promise((resolve) => setTimeout(resolve));
   expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
 });
 

@@ -118,6 +118,7 @@ function onNativeMessage(message: NativeMessage): void {
 }
 
 async function onDashboardsChanged(): Promise<void> {
+  await app.interruptions.untilFree();
   if (!app.api.isAuthenticated()) return;
   app.tarvo.dashboards.verifyDefaultView();
   if (!(await app.dialogs.showConfirm(app.lang.get('LBL_DASHBOARDS_CHANGED_PROMPT')))) return;

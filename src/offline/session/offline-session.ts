@@ -175,8 +175,9 @@ export class OfflineSession {
     this.#cleanUp();
   }
 
-  /** Makes room for further records, but never during a download. */
-  readonly #cleanUp = (): void => {
+  /** Makes room for further records, but never during a download. It covers the screen, and tells the user the first time. */
+  readonly #cleanUp = async (): Promise<void> => {
+    await app.interruptions.untilFree();
     if (this.#bulkLoader.getState().state === 'idle') app.offlineCleanUp?.cleanUp();
   };
 

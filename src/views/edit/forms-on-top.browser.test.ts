@@ -157,17 +157,17 @@ test('a form returns as it was even if the screen below it fails', async () => {
   expect((await waitForForm()).record.get('name')).toBe('Entered');
 });
 
-test('a form stays open if the user keeps editing when the dashboards have changed', async () => {
+test('the question whether to load changed dashboards waits until the user has finished the form', async () => {
   await start();
   listenToHub();
-  const isLeaving = (question: string) => question !== app.lang.get('LBL_MOBILE_UNSAVED_TEXT');
-  showConfirm.mockImplementation(async (question) => isLeaving(question));
   app.controller.navigate('Cases/case-1');
   await escalateRecord({}, app.data.createBean('Cases', { id: 'case-1', name: 'Cold' }));
-  const { form, record } = await waitForForm();
-  form.unsaved?.begin();
-  record.set('name', 'Entered');
+  const { form } = await waitForForm();
   app.events.trigger('app:dashboards:changed');
-  await expect.poll(() => showConfirm.mock.lastCall?.[0]).toBe(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'));
-  expect(form.disposed).toBe(false);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(showConfirm).not.toHaveBeenCalled();
+  app.controller.disposeDynamic();
+  expect(form.disposed).toBe(true);
+  const question = app.lang.get('LBL_DASHBOARDS_CHANGED_PROMPT');
+  await expect.poll(() => showConfirm.mock.lastCall?.[0]).toBe(question);
 });
