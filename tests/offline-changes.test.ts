@@ -89,6 +89,7 @@ journey(
 journey(
   'changes wait while the app asks for a sync, so that a text whose field was removed is not lost',
   async ({ app, page }) => {
+    await page.clock.install();
     await startBusySync(page);
     await waitForAreas(page);
     await page.goto('/#Accounts/bakery');
@@ -110,8 +111,11 @@ journey(
     await getTitle(page, 'Bakery').waitFor();
     await page.waitForTimeout(3000);
     await app.recover();
-    // The app asks again when the connection changes.
-    for (const isOffline of [true, false]) await page.context().setOffline(isOffline);
+    await page.goto('/#Offline');
+    await page.getByText('Your changes are sent when the app has synced').first().waitFor();
+    expect(await agree.count()).toBe(0);
+    // The app soon tries it again.
+    await page.clock.fastForward('00:30');
     await agree.click();
     await openChange(page, 'Some changes could not be sent');
     await page.getByText('bakery.example').waitFor();

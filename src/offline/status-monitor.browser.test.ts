@@ -100,7 +100,7 @@ test.each([
   ['the decision about a conflict', { areAllContested: true }, 'Synchronization conflict'],
   ['a server that refuses everything', { isRefused: true }, 'The server refuses all requests'],
   ['its turn after a start with a connection', {}, 'are about to be sent'],
-  ['the app, which has to sync first', { isHeld: true }, 'Changes are waiting to be sent'],
+  ['the app, which has to sync first', { isHeld: true }, 'when the app has synced'],
 ])(
   'does not promise that a connection is enough for a change that waits for %s',
   async (_what, state, text) => {

@@ -36,7 +36,7 @@ const WAITING = {
   label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
 } as const;
 const SENDING = { level: 'warning', label: 'WARN_OFFLINE_CHANGES_SOON_SENT' } as const;
-const HELD = { level: 'warning', label: 'LBL_OFFLINE_STATUS_PENDING_TX' } as const;
+const HELD = { level: 'warning', label: 'WARN_OFFLINE_CHANGES_HELD' } as const;
 const CLOSED = { level: 'warning', label: 'WARN_OFFLINE_SERVER_CLOSED' } as const;
 const CONTESTED = { level: 'warning', label: 'ERR_OFFLINE_SYNC_CONFLICT' } as const;
 const REFUSED = {

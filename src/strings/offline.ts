@@ -105,6 +105,8 @@ export const offline = {
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
     'Your changes are saved on this device. They are sent when the app is online again.',
   WARN_OFFLINE_CHANGES_SOON_SENT: 'Your changes are saved on this device, and are about to be sent.',
+  WARN_OFFLINE_CHANGES_HELD:
+    'Your changes are sent when the app has synced its configuration with the server.',
   WARN_OFFLINE_SERVER_CLOSED:
     'The server refuses all requests at the moment. Your changes are saved on this device, and are sent when it accepts them again.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:

@@ -115,6 +115,8 @@ export const offlineLabels = {
     'Ihre Änderungen sind auf diesem Gerät gespeichert. Sie werden gesendet, wenn die App wieder online ist.',
   WARN_OFFLINE_CHANGES_SOON_SENT:
     'Ihre Änderungen sind auf diesem Gerät gespeichert und werden gleich gesendet.',
+  WARN_OFFLINE_CHANGES_HELD:
+    'Ihre Änderungen werden gesendet, sobald sich die App den neuen Stand vom Server geholt hat.',
   WARN_OFFLINE_SERVER_CLOSED:
     'Der Server lehnt zurzeit alle Anfragen ab. Ihre Änderungen sind auf diesem Gerät gespeichert und werden gesendet, sobald er sie wieder annimmt.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:

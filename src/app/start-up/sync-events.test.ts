@@ -100,3 +100,24 @@ test('after a sync, options that only the server knows are loaded again', () => 
   onSyncComplete();
   expect(load()).not.toBe(before);
 });
+
+test('the server may soon ask again for a sync that has failed, and then less and less often', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('document', { documentElement: { classList: { contains: () => false } } });
+  startApp();
+  app.cache.set('app:synced', '1');
+  const start = vi.fn();
+  Object.assign(app, {
+    offline: { syncManager: { hold() {}, start } },
+    offlineEnabled: true,
+    userCache: { restoreUser() {} },
+  });
+  for (const [index, seconds] of [30, 60, 120, 240, 300, 300].entries()) {
+    onSyncError(failWith(503));
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 1);
+    expect(start).toHaveBeenCalledTimes(index);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(start).toHaveBeenCalledTimes(index + 1);
+  }
+  vi.useRealTimers();
+});

@@ -10,8 +10,10 @@ import { startApp } from './start-app';
 import { syncApp } from './sync-app';
 
 const PANEL = 'app:sync';
-/** Milliseconds until the server may ask again for a sync that has failed. */
-const RESPITE = 5 * 60_000;
+/** Milliseconds until the server may ask again for a sync that has failed. They double each time. */
+const SHORTEST_RESPITE = 30_000;
+const LONGEST_RESPITE = 5 * 60_000;
+let respite = SHORTEST_RESPITE;
 
 export function onSyncStart(): void {
   app.tarvo._isSyncing = true;
@@ -21,6 +23,7 @@ export function onSyncStart(): void {
 /** Updates everything that depends on the new metadata. */
 export function onSyncComplete(): void {
   endSync();
+  respite = SHORTEST_RESPITE;
   app.serverInfo = app.metadata.getServerInfo();
   app.loginManager.handleSyncComplete();
   app.hacks.hackModuleList();
@@ -66,7 +69,8 @@ function keepUnsynced(): void {
   app.userCache.restoreUser();
   withholdHashes();
   holdChanges();
-  setTimeout(expectQuestion, RESPITE);
+  setTimeout(expectQuestion, respite);
+  respite = Math.min(respite * 2, LONGEST_RESPITE);
   app.events.once('network:changed', expectQuestion);
 }
 

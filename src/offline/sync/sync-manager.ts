@@ -57,8 +57,8 @@ export class SyncManager {
   }
 
   hold(): void {
-    this.stop();
     this.isHeld = true;
+    this.stop();
   }
 
   stop(): void {
@@ -99,7 +99,8 @@ export class SyncManager {
     const { debug, syncManager } = app.config.offline;
     if (app.offline?.explicitlyOffline) return 'The user has chosen to work offline.';
     if (!isOnline()) return 'The device has no network.';
-    if (this.#isStopped) return 'Offline mode is off, or the app has to sync with the server first.';
+    if (this.isHeld) return 'The app has to sync with the server first.';
+    if (this.#isStopped) return 'Offline mode is off.';
     return debug.syncManagerEnabled && syncManager.enabled ? undefined : 'The settings forbid it.';
   }
 

@@ -82,7 +82,7 @@ test.each<[reason: RegExp, start: () => void, end: () => void]>([
   ],
   [
     /sync with the server first/,
-    () => phone.layers.syncManager.stop(),
+    () => phone.layers.syncManager.hold(),
     () => phone.layers.syncManager.start(),
   ],
   [

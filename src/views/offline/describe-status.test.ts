@@ -35,6 +35,10 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
     expected: ['Changes are waiting to be sent', 'LBL_OFFLINE_STATUS_ONLINE', true],
   },
   {
+    change: { state: State.WARNING, totalTransactions: 2, isHeld: true },
+    expected: ['Changes are waiting to be sent', 'WARN_OFFLINE_CHANGES_HELD', true],
+  },
+  {
     change: { state: State.ERROR, isOutOfSpace: true },
     expected: [
       'This device has no space left for more records. Free up some space. No changes are waiting',

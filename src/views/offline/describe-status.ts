@@ -31,9 +31,11 @@ export function describeStatus(): StatusMessage {
   };
 }
 
-function getNetworkMessage({ noConnection, isConnecting, isServerClosed }: OfflineStatus): string {
+function getNetworkMessage(status: OfflineStatus): string {
+  const { noConnection, isConnecting, isServerClosed, isHeld, totalTransactions } = status;
   if (!app.offline?.isOnline()) return 'LBL_OFFLINE_STATUS_OFFLINE';
   if (isConnecting) return 'LBL_OFFLINE_STATUS_CONNECTING';
   if (isServerClosed && !noConnection) return 'LBL_OFFLINE_STATUS_CLOSED';
-  return noConnection ? 'LBL_OFFLINE_STATUS_BAD_NETWORK' : 'LBL_OFFLINE_STATUS_ONLINE';
+  if (noConnection) return 'LBL_OFFLINE_STATUS_BAD_NETWORK';
+  return isHeld && totalTransactions ? 'WARN_OFFLINE_CHANGES_HELD' : 'LBL_OFFLINE_STATUS_ONLINE';
 }
