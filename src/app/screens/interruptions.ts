@@ -16,7 +16,6 @@ const PAUSE = 1000;
 export class Interruptions {
   #holds = 0;
   #waiting: (() => void)[] = [];
-  #postponed: (() => void)[] = [];
   #patience = new AbortController();
 
   /** Closes questions that can be asked again later, when something can't wait for their answer. */
@@ -64,22 +63,6 @@ export class Interruptions {
     this.#patience = new AbortController();
     this.admit(action);
   }
-
-  /** The user first wants to finish what is on the screen. Runs the action when they have left it, unless they sign out. */
-  admitAfterScreen(action: () => void): void {
-    this.#postponed.push(action);
-    if (this.#postponed.length === 1) app.on('app:view:change', this.#onScreenChange);
-  }
-
-  /** An action may open a form, which the user wants to finish before the next action. So each one waits for another screen. */
-  readonly #onScreenChange = ({ isDynamic }: { isDynamic?: boolean }): void => {
-    // The form is still open below this screen.
-    if (isDynamic) return;
-    if (!app.api.isAuthenticated()) this.#postponed = [];
-    const action = this.#postponed.shift();
-    if (!this.#postponed.length) app.off('app:view:change', this.#onScreenChange);
-    if (action) this.admit(action);
-  };
 
   /** The user has signed out. What still waits was meant for them. */
   drop(): void {

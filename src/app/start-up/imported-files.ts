@@ -27,8 +27,7 @@ export function navigateFileImport(file: Partial<ImportedFile>): void {
     const callback = ({ cancel }: { cancel?: unknown }) => {
       // The phone may report a file again. Without a session, the form opens after the sign-in.
       const isOpen = isMatch({ ...app.navigation.history.getCurrentStep()?.data }, data);
-      if (cancel && !isOpen && app.api.isAuthenticated())
-        app.interruptions.admitAfterScreen(() => offerAgain(file));
+      if (cancel && !isOpen && app.api.isAuthenticated()) offerAgain(file);
     };
     app.controller.openFromOutside({ url, data, initiator: NavigationInitiator.LIST, callback });
     return;
@@ -39,8 +38,10 @@ export function navigateFileImport(file: Partial<ImportedFile>): void {
   forgetFile(file);
 }
 
-/** The user has finished the form that was open when the file came. */
+/** The user first wants to finish the form that was open when the file came. */
 async function offerAgain(file: Partial<ImportedFile>): Promise<void> {
+  await app.interruptions.untilFree();
+  if (!app.api.isAuthenticated()) return;
   const question = app.lang.get('LBL_SHARED_FILE_CONFIRM', undefined, { filename: file.filename });
   if (await app.dialogs.showConfirm(question, { action: app.lang.get('LBL_ATTACHMENT_ADD') }))
     navigateFileImport(file);
