@@ -1,7 +1,6 @@
 import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
-import { getRecordName } from '../../framework/records/record-names';
 import { nameInSentence } from '../utils/names-in-sentences';
 import { addToLastingAlert, showLastingAlert } from './lasting-alert';
 
@@ -13,11 +12,6 @@ export function tellOfLostRecord({ _module, ...values }: Attributes): void {
 /** Tells the user that a record couldn't be linked because somebody else has deleted it. */
 export function tellOfLostLink(record: Bean): void {
   warn('WARN_MOBILE_LINK_LOST', record);
-}
-
-/** The same for the parent of a new record. Its name is unknown if it was deleted before the form opened. */
-export function tellOfLostParent(parent: Bean): void {
-  warn(getRecordName(parent) ? 'WARN_MOBILE_LINK_LOST' : 'ERR_OFFLINE_SYNC_GONE', parent);
 }
 
 /** Tells the user that they may not link a record. */

@@ -1,6 +1,5 @@
 import { difference, intersection, isFunction, omit, omitBy, pick, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
-import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import { enterValues } from '../../fields/currency/choose-currency';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -278,7 +277,7 @@ export class UnsavedForm extends UnsavedRecord {
   override async dropDeletedLinks(): Promise<boolean> {
     const { parentModel } = this.#context.attributes;
     const isDue = this.record.link?.isNew && parentModel;
-    const [parent] = isDue ? await takeDeletedLinks([parentModel], tellOfLostParent) : [];
+    const [parent] = isDue ? await takeDeletedLinks([parentModel]) : [];
     if (parent) this.#leaveParent(parent);
     return (await super.dropDeletedLinks()) || Boolean(parent);
   }

@@ -86,7 +86,7 @@ test('an opportunity can be saved below an account that the user may not see', a
   await network.answer('Accounts/a1', { error: 'not_found' }, 404);
   // The app doesn't know the account's name.
   const getAlerts = () => document.querySelector('#alerts')?.textContent;
-  await expect.poll(getAlerts).toContain('The record that this belongs to has been deleted.');
+  await expect.poll(getAlerts).toContain('has since been deleted and could not be added');
 });
 
 test('an opportunity and its line items get the required date that their forms lack', async () => {
