@@ -215,14 +215,12 @@ export class SqlChangeLog implements ChangeLog {
     return this.#change(txId, (row) => rollbackTransaction(this.#session, row));
   }
 
-  async deleteTransaction(txId: string): Promise<void> {
-    await this.#change(txId, async (row) => {
+  deleteTransaction(txId: string): Promise<void> {
+    return this.#change(txId, async (row) => {
       const update = await LogUpdate.of(this.#session, row);
       update.end(row);
       await update.carryOut();
     });
-    // Others may have waited for it.
-    app.events.trigger('offline:data:sync:success', undefined);
   }
 
   rewrite(txId: string, fields: FieldChanges): Promise<void> {

@@ -370,7 +370,7 @@ test.each<[what: string, id: string, values: object, fields: string[]]>([
 test.each<[what: string, end: (txId: string) => Promise<unknown>]>([
   ['undone', (txId) => phone.layers.push.undo(txId)],
   ['no longer sent', (txId) => phone.layers.storage.log.deleteTransaction(txId)],
-])('what has waited for a refused change is sent as soon as that is %s', async (_what, end) => {
+])('what has waited for a refused change is sent once that is %s', async (_what, end) => {
   const { changes } = phone.layers.storage;
   server.fault = { in: 0, fault: { status: 422 } };
   await changes.create('Accounts', { id: 'a4', name: 'Mill' });
@@ -382,7 +382,7 @@ test.each<[what: string, end: (txId: string) => Promise<unknown>]>([
     ['c1', null],
   ]);
   await end(String(refused?._tx_uid));
-  await settle();
+  await sync();
   expect(await listWaiting()).toEqual([]);
 });
 

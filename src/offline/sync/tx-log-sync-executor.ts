@@ -1,9 +1,8 @@
 import { compact } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
-import { app } from '../../framework/app';
 import { createFailure } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import { isFailed, type LogRow, lacksFormerValues } from '../sql/log-row';
+import { type LogRow, lacksFormerValues } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
 import { OfflineError } from '../storage/offline-error';
 import type { OfflineStorage } from '../storage/offline-storage';
@@ -115,12 +114,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
    * Undoes a waiting change. If the server may have it, asks first. Returns false if the server has it: then the change stays,
    * and no longer waits.
    */
-  async undo(txId: string): Promise<boolean> {
-    const row = await this.#storage.log.read(txId);
-    const isUndone = await this.pauseFor(() => this.#undoNow(txId));
-    // Others may have waited for a refused change.
-    if (row && isFailed(row)) app.events.trigger('offline:data:sync:success', undefined);
-    return isUndone;
+  undo(txId: string): Promise<boolean> {
+    return this.pauseFor(() => this.#undoNow(txId));
   }
 
   async #undoNow(txId: string): Promise<boolean> {
