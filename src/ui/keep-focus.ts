@@ -59,12 +59,9 @@ export function holdTyping(control: Element | null): (successor?: HTMLElement) =
 /** Finds the replacement of a control, which can have been replaced itself since. */
 const successors = new WeakMap<Element, () => HTMLElement | undefined>();
 
-/** Notes how to find the replacements of controls, before they are drawn again. */
-export function noteSuccessors(
-  controls: Element[],
-  find: (former: Element) => HTMLElement | undefined,
-): void {
-  for (const control of controls) successors.set(control, () => find(control));
+/** Notes how to find the replacement of a control, before it is drawn again. */
+export function noteSuccessor(control: Element, find: () => HTMLElement | undefined): void {
+  successors.set(control, find);
 }
 
 /**
@@ -72,7 +69,7 @@ export function noteSuccessors(
  * tells where the focus was to go.
  */
 export function followTab(controls: Element[], find: (former: Element) => HTMLElement | undefined): void {
-  noteSuccessors(controls, find);
+  for (const control of controls) noteSuccessor(control, () => find(control));
   // An input that is replaced, too, is no longer in the document.
   const inputs = [document, ...controls] as HTMLElement[];
   for (const input of inputs) input.addEventListener('focusout', goToSuccessor, { once: true });
@@ -99,6 +96,14 @@ export function findSuccessor(control: Element): HTMLElement | undefined {
   return next && (findSuccessor(next) ?? next);
 }
 
+/** Where the user goes on after the dialogs that are open. */
+const held: Element[] = [];
+
+/** The control where the user is, or where they go on after a dialog. */
+export function getPlace(): Element {
+  return held[0] ?? document.activeElement ?? document.body;
+}
+
 /**
  * Remembers where the user is before a dialog opens. The returned function lets them go on there. The browser only gives back
  * the focus, without the cursor, and not to a control that was drawn again in the meantime.
@@ -106,7 +111,9 @@ export function findSuccessor(control: Element): HTMLElement | undefined {
 export function holdFocus(): () => void {
   const control = document.activeElement ?? document.body;
   const placeCursor = holdCursor(control);
+  held.push(control);
   return () => {
+    held.splice(held.indexOf(control), 1);
     const successor = findSuccessor(control);
     successor?.focus({ preventScroll: true });
     placeCursor(successor ?? control);

@@ -2,7 +2,7 @@ import type { HelperOptions } from 'handlebars';
 import $ from 'jquery';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { findSuccessor, noteSuccessors } from '../../ui/keep-focus';
+import { findSuccessor, getPlace, noteSuccessor } from '../../ui/keep-focus';
 import { componentHelpers } from '../../ui/template-helpers/component-helpers';
 import type { InnerListView } from './inner-list-view';
 import { baseProvider } from './item-data/base-provider';
@@ -59,19 +59,23 @@ export class ListItems {
    */
   keepFocus(draw: () => void): void {
     const { el } = this.#list;
-    const items = findItems(el);
-    for (const [place, item] of items.entries()) {
-      const controls: Element[] = findControls(item);
-      noteSuccessors(controls, (former) => {
-        const present = new Map(findItems(el).map((each) => [each.dataset.id, each]));
-        const isThere = ({ dataset }: HTMLElement) => present.has(dataset.id);
-        const next = items.slice(place).find(isThere) ?? items.slice(0, place).findLast(isThere);
-        const index = next === item ? controls.indexOf(former) : 0;
-        const successor = findControls(present.get(next?.dataset.id))[index];
-        return successor ?? el.closest('.layout__def')?.querySelector('h1') ?? undefined;
-      });
+    const control = getPlace();
+    const item = el.contains(control) && control.closest<HTMLElement>('.items > [data-id]');
+    if (!item) {
+      draw();
+      return;
     }
-    const control = document.activeElement ?? document.body;
+    const items = findItems(el);
+    const place = items.indexOf(item);
+    const index = findControls(item).indexOf(control as HTMLElement);
+    noteSuccessor(control, () => {
+      const present = new Map(findItems(el).map((each) => [each.dataset.id, each]));
+      const isThere = ({ dataset }: HTMLElement) => present.has(dataset.id);
+      const next = items.slice(place).find(isThere) ?? items.slice(0, place).findLast(isThere);
+      const controls = findControls(present.get(next?.dataset.id));
+      const successor = next === item ? controls[index] : controls[0];
+      return successor ?? el.closest('.layout__def')?.querySelector('h1') ?? undefined;
+    });
     draw();
     if (document.activeElement === document.body) findSuccessor(control)?.focus({ preventScroll: true });
   }
