@@ -139,13 +139,8 @@ export class NavigationHistory {
    * too, it returns with them. Otherwise, returns false.
    */
   returnLater(openAgain: OpenAgain): boolean {
+    this.#opened?.openings?.push(openAgain);
     this.noteUnfinished();
-    return this.goOnLater(openAgain);
-  }
-
-  /** If the app has closed the screens, does something as soon as they are open again. Otherwise, returns false. */
-  goOnLater(goOn: OpenAgain): boolean {
-    this.#opened?.openings?.push(goOn);
     return this.isReturning;
   }
 

@@ -13,7 +13,6 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
-import { listShownViews } from '../../ui/shown-views';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { setCurrentLocation } from '../filters/current-location';
 import type { FiltersOptions } from '../filters/filters-options';
@@ -96,8 +95,6 @@ export class FilteredListView extends ContainerView {
   readonly #reloads = new LatestLoad();
   /** The list hasn't loaded with the selected filter yet. */
   #isFilterNew = false;
-  /** Another screen lies on top of the list. Otherwise, the user has left it. */
-  #isCovered = false;
 
   override initialize(options: FilteredListOptions): void {
     this.isSearchEnabled = this.isSearchAvailable(options);
@@ -329,23 +326,6 @@ export class FilteredListView extends ContainerView {
     return this.reloadData();
   }
 
-  /** After a sync or a new sign-in, the user goes on with their search, also below a screen on top of the list. */
-  #keepSearch(): void {
-    const { searchQuery: text } = this.searchBox?.getPreparedState() ?? {};
-    if (!text) return;
-    const describe = ({ module, _stringType, filterBar }: FilteredListView) =>
-      [module, _stringType, filterBar?.listName].join();
-    const own = describe(this);
-    app.navigation.history.goOnLater(() => {
-      const views = listShownViews({ withCovered: true });
-      const lists = views.filter((view) => view instanceof FilteredListView);
-      const list = lists.find((each) => describe(each) === own);
-      list?.searchBox?.restoreSearch(text);
-      list?.onToggleSearch(true);
-      return list?.onSearch(text);
-    });
-  }
-
   async searchTags(text: string): Promise<void> {
     if (!this._canShowTagPanel || !this.searchActivated) return;
     await this.tagPanel?.loadData({ query: text });
@@ -512,15 +492,8 @@ export class FilteredListView extends ContainerView {
 
   override onDetachFromDom(): void {
     super.onDetachFromDom();
-    this.#isCovered = app.controller.layoutManager.isDynamicLayoutLoaded();
-    this.#keepSearch();
     this.disableMultiSelectMode();
     this.#stopWatchingFilter();
-  }
-
-  protected override _dispose(): void {
-    if (this.#isCovered) this.#keepSearch();
-    super._dispose();
   }
 
   // For extensions

@@ -45,7 +45,7 @@ export function setUpLists(): void {
     controller: {
       ...app.controller,
       getScreenContextRoot: () => '',
-      layoutManager: { recordLayout: {}, isDynamicLayoutLoaded: () => false },
+      layoutManager: { recordLayout: {} },
     },
     contextMetaManager: new ContextMetaManager(),
     dialogs: { showConfirm: vi.fn(async () => true), showActionSheet: vi.fn() },
