@@ -1,7 +1,6 @@
 import { closeKeyboard } from '../app/device/close-keyboard';
 import type { HeaderConfig } from '../app/screens/header-config';
 import { app } from '../framework/app';
-import type { Field } from '../framework/components/field';
 import { Context } from '../framework/records/context';
 import type { Attributes } from '../framework/records/model';
 import type { Endpoint } from '../framework/records/sync-options';
@@ -27,8 +26,6 @@ export interface PickOptions {
   endpoint?: Endpoint;
   /** ... or several modules, listed in `getListStateParams`. */
   isMixed?: boolean;
-  /** The field of the form below that gets several chosen records. */
-  field?: Field;
   /** Header settings other than the title. */
   header?: HeaderConfig;
   /** Covers both panes of a tablet. */
@@ -39,8 +36,7 @@ export interface PickOptions {
   next?: (chosen: TarvoBean) => PickOptions;
   /**
    * Enters several chosen records on the screen below. This also gets those that the user has only ticked when the screen
-   * closes by itself, for example because the session expired. See `pickSeveral` for fields: their form then has them in its
-   * draft.
+   * closes by itself, for example because the session expired.
    */
   take?: (records: TarvoBean[]) => void;
 }
@@ -79,7 +75,7 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
     if (first && options.next) {
       // Clear the selection, so that the user can tap the same item again after going back.
       picker.getCurrentList()?.clearSelection();
-      openStep({ field: options.field, take: options.take, ...options.next(first) }, depth + 1, resolve);
+      openStep({ take: options.take, ...options.next(first) }, depth + 1, resolve);
     } else {
       resolve(records);
       picker.discardChanges();

@@ -6,5 +6,5 @@ import type { TarvoField } from './tarvo-field';
 /** Lets the user choose several records for a field, which has to implement `enterChosen`. */
 export async function pickSeveral(field: TarvoField, options: PickOptions): Promise<void> {
   const take = (records: TarvoBean[]) => (getCurrentField(field) ?? field).enterChosen?.(records);
-  await pick({ multiselect: true, field, take, ...options });
+  await pick({ multiselect: true, take, ...options });
 }

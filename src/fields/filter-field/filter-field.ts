@@ -37,12 +37,8 @@ export class FilterField extends TarvoField {
   }
 
   override enterChosen(records: TarvoBean[]): void {
-    this.model.set(this.name, this.addChosen(records));
-  }
-
-  override addChosen(records: TarvoBean[]): unknown {
     const chosen = records.map((record) => ({ id: record.id, name: getRecordName(record) }));
-    return uniqBy([...readRecords(this.model.get(this.name)), ...chosen], 'id');
+    this.model.set(this.name, uniqBy([...readRecords(this.model.get(this.name)), ...chosen], 'id'));
   }
 
   onRemoveClick({ currentTarget }: JQuery.TriggeredEvent): false {

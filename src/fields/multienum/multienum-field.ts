@@ -147,12 +147,8 @@ export class MultienumField extends TarvoField {
   }
 
   override enterChosen(records: TarvoBean[]): void {
-    this.model.set(this.name, this.addChosen(records));
-  }
-
-  override addChosen(records: TarvoBean[]): unknown {
     const keys = records.map((record) => String(record.get('value')));
-    return union(readKeys(this.model.get(this.name)), keys);
+    this.model.set(this.name, union(readKeys(this.model.get(this.name)), keys));
   }
 
   /** The options that aren't selected yet and that the user's role allows. */

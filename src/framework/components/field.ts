@@ -281,8 +281,6 @@ export class Field extends Component {
 
   /** Adds records that the user has chosen to the field's value. */
   enterChosen?(records: TarvoBean[]): unknown;
-  /** The value that the field would have then, if it follows from the records alone. */
-  addChosen?(records: TarvoBean[]): unknown;
 
   /** Converts a record's value for display. */
   format(value: unknown): unknown {

@@ -1,24 +1,18 @@
 import type { Attributes, Model } from '../../framework/records/model';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /** What a record is about to get. */
 export interface ComingChange {
   record: Model;
-  values?: Attributes;
-  /** What the user has ticked in a picker for one of the record's fields. */
-  chosen?: { field: string; records: TarvoBean[] };
+  values: Attributes;
 }
 
-/** What the user has yet to finish in a record. Nothing has followed from it, such as the total from a new quantity. */
-interface Unentered extends Pick<ComingChange, 'chosen'> {
-  /** What the record really has in the fields that `asIfEntered` has filled. */
-  replaced: Attributes;
-}
+const replaced = new Map<Model, Attributes>();
 
-const unentered = new Map<Model, Unentered>();
-
-/** Only known while `asIfEntered` runs. */
-export const getUnentered = (record: Model): Unentered => unentered.get(record) ?? { replaced: {} };
+/**
+ * What the record really has in the fields that `asIfEntered` has filled. Only known while that runs. Nothing has followed from
+ * the new values, such as the total from a new quantity.
+ */
+export const getReplaced = (record: Model): Attributes => replaced.get(record) ?? {};
 
 /**
  * Runs a function as if the user had left the input and finished the screens above the forms. The records only have these
@@ -27,15 +21,11 @@ export const getUnentered = (record: Model): Unentered => unentered.get(record) 
  */
 export function asIfEntered<Result>(sources: (() => ComingChange[])[], read: () => Result): Result {
   const former: [Model, Attributes][] = [];
-  const pretend = ({ record, values = {}, chosen }: ComingChange) => {
+  const pretend = ({ record, values }: ComingChange) => {
     former.unshift([record, record.attributes]);
-    const before = getUnentered(record);
     // The device keeps an empty value, but not one that is undefined.
     const present = Object.fromEntries(Object.keys(values).map((name) => [name, record.get(name) ?? null]));
-    unentered.set(record, {
-      replaced: { ...present, ...before.replaced },
-      chosen: chosen ?? before.chosen,
-    });
+    replaced.set(record, { ...present, ...getReplaced(record) });
     record.attributes = { ...record.attributes, ...values };
   };
   try {
@@ -43,6 +33,6 @@ export function asIfEntered<Result>(sources: (() => ComingChange[])[], read: () 
     return read();
   } finally {
     for (const [record, attributes] of former) record.attributes = attributes;
-    unentered.clear();
+    replaced.clear();
   }
 }

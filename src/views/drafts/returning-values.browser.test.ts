@@ -240,18 +240,6 @@ async function tap(...names: string[]): Promise<void> {
   for (const name of names) await page.getByRole('button', { name, exact: true }).click();
 }
 
-test('what was ticked for a field returns in its form, as if the user had tapped "Done"', async () => {
-  await openForm('Contacts/create');
-  await tap('Add: Speaks', 'Dutch');
-  expect((await leaveAndReturn()).record.get('languages')).toEqual(['nl']);
-  await tap('Add: Speaks', 'French', 'Arabic');
-  const { form, record } = await leaveAndReturn();
-  expect(record.get('languages')).toEqual(['nl', 'fr', 'ar']);
-  type('last_name', 'Albatross');
-  expect(await form.save()).toEqual({ result: 'saved' });
-  expect((await read(`Contacts/${record.id}`)).languages).toEqual(['nl', 'fr', 'ar']);
-});
-
 test('a chosen account returns although the user has not decided about its address', async () => {
   await openForm('Contacts/create');
   showConfirm.mockClear().mockReturnValueOnce(new Promise(() => {}));

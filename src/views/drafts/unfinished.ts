@@ -1,33 +1,28 @@
 import { isEmpty, omit, pick } from 'lodash-es';
-import type { Field } from '../../framework/components/field';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
-import { recordsFromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type AwaitedPart, type TakenDraft, TakenValues } from '../edit/taken-values';
-import { getUnentered } from './as-if-entered';
+import { getReplaced } from './as-if-entered';
 
 /** What was still to happen with a record when its draft was stored, as plain data. */
 export interface Unfinished extends TakenDraft {
   /** What the record had in the fields in which the user was still typing. */
   replaced: Attributes;
-  /** What the user had ticked in a picker for one of its fields. */
-  chosen?: { field: string; records: unknown };
 }
 
 /** The form of the record. */
 export interface FinishingForm {
-  getField(name: string): Field | undefined;
   awaitAgain(part: AwaitedPart): void;
 }
 
 /** Undefined if nothing is left to do. */
 export function describeUnfinished(record: TarvoBean): Unfinished | undefined {
-  const { replaced: all, chosen } = getUnentered(record);
+  const all = getReplaced(record);
   const replaced = copyAttributes(omit(all, Object.keys(record.getCollectionFields(all))));
   const taken = TakenValues.of(record).getDraft();
-  if (isEmpty(replaced) && !chosen && !taken.awaited?.length && !taken.given) return undefined;
-  return { replaced, chosen: chosen && { ...chosen, records: toPlain(chosen.records) }, ...taken };
+  if (isEmpty(replaced) && !taken.awaited?.length && !taken.given) return undefined;
+  return { replaced, ...taken };
 }
 
 /** The values that the record itself had, without what was to come. */
@@ -43,18 +38,15 @@ export function enterAsUser(record: TarvoBean, enter: () => void): void {
   record.inSync = inSync;
 }
 
-/** Goes on after a draft has returned, as if the user had left the input and finished the picker. */
+/** Goes on after a draft has returned, as if the user had left the input. */
 export function finish(
   form: FinishingForm,
   record: TarvoBean,
   { values, unfinished }: { values: Attributes; unfinished?: Unfinished },
 ): void {
   if (!unfinished) return;
-  const { replaced, chosen, awaited = [] } = unfinished;
+  const { replaced, awaited = [] } = unfinished;
   TakenValues.of(record).enterDraft(unfinished);
-  enterAsUser(record, () => {
-    record.set(pick(values, Object.keys(replaced)));
-    if (chosen) form.getField(chosen.field)?.enterChosen?.(recordsFromPlain(chosen.records));
-  });
+  enterAsUser(record, () => record.set(pick(values, Object.keys(replaced))));
   for (const part of awaited) form.awaitAgain(part);
 }

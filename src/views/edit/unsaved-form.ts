@@ -421,7 +421,7 @@ export class UnsavedForm extends UnsavedRecord {
    */
   getDraft(): Draft | undefined {
     const unfinished = describeUnfinished(this.record);
-    if (!unfinished?.chosen && !this.proposal && !this.hasChanges()) return undefined;
+    if (!this.proposal && !this.hasChanges()) return undefined;
     const { parts } = this.#form;
     const isUnsent = this.#isForNewRecord && !this.stored;
     const before = this.#before ?? copyAttributes(this.record.attributes);

@@ -9,7 +9,6 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import { HeaderView } from '../../ui/header/header-view';
 import type { PickOptions } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
-import type { ComingChange } from '../drafts/as-if-entered';
 import { describeScreen, type KeptDraft } from '../drafts/drafts';
 import { discardUnasked, type GuardedScreen, LeaveGuard } from '../drafts/leave-guard';
 import type { FilterSettings } from '../filters/filters-options';
@@ -54,7 +53,6 @@ export interface SelectionSettings
 export interface SelectionListOptions extends FilteredListOptions, SelectionOptions {
   preset?: PickerPreset;
   isSearchOpen?: boolean;
-  field?: PickOptions['field'];
   take?: PickOptions['take'];
 }
 
@@ -216,15 +214,6 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     const [screen, draft] = this.describeDraft() ?? [];
     if (screen && draft) app.drafts?.keep(this.#userId, screen, draft);
     else this.options.take?.(this.getChosenRecords());
-  }
-
-  describeChanges(): ComingChange | undefined {
-    const { field } = this.options;
-    if (!field || !this.hasUnsavedChanges()) return undefined;
-    const records = this.getChosenRecords();
-    const value = field.addChosen?.(records);
-    const values = value === undefined ? {} : { [field.name]: value };
-    return { record: field.model, values, chosen: { field: field.name, records } };
   }
 
   describeDraft(): [screen: string, draft: KeptDraft] | undefined {
