@@ -61,10 +61,6 @@ class Form implements RecordForm {
 
   endTyping(): void {}
 
-  getField(): undefined {}
-
-  awaitAgain(): void {}
-
   _getChangedFields(): string[] {
     return this.#unsaved.changedFields;
   }
