@@ -273,10 +273,7 @@ export class FormSaver {
     // The error has uncovered the screen, but the user can't leave it yet.
     const server = await coverWhile(answerInTime(this.#form._readVersion())).catch(logError);
     if (!server || unsaved.findConflicts(server).length) return;
-    const own = unsaved.getOwnValues();
-    // The server composes a person's names itself, and its answer can lack one of them.
-    const composed = pick(unsaved.record.attributes, updateComposedName(unsaved.record, Object.keys(own)));
-    unsaved.adopt({ ...composed, ...server }, own);
+    unsaved.adopt(server, unsaved.getOwnValues());
     unsaved.isHalfSaved &&= unsaved.hasEntries;
   }
 
