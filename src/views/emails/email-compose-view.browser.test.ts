@@ -431,25 +431,6 @@ test('nobody sends an e-mail before it has the chosen signature', async () => {
   expect(app.overlayManager.isActiveGlobal()).toBe(false);
 });
 
-test('asks about the chosen template after the user, who has gone back while it was loading, has decided to stay', async () => {
-  const form = await openDraft();
-  form.unsaved?.begin();
-  form.model?.set('description_html', 'Hi');
-  await page.getByRole('button', { name: 'Template' }).click();
-  await network.answer('EmailTemplates?', { records: [{ id: 't1', name: 'Offer' }], next_offset: -1 });
-  await page.getByRole('button', { name: 'Offer' }).click();
-  const request = await network.next('EmailTemplates/t1');
-  app.controller.goBack();
-  const getQuestions = () => [...document.querySelectorAll('dialog')].map(({ textContent }) => textContent);
-  await expect.poll(getQuestions).toEqual([expect.stringContaining('draft')]);
-  await request.answer({ id: 't1', subject: 'Offer', body_html: 'Dear customer' });
-  expect(getQuestions()).toHaveLength(1);
-  await userEvent.keyboard('{Escape}');
-  await expect.poll(getQuestions).toEqual([expect.stringContaining('template')]);
-  await page.getByRole('button', { name: 'Yes' }).click();
-  await expect.poll(() => form.html).toContain('Dear customer');
-});
-
 test('an e-mail can only be sent with a connection', async () => {
   const form = await openDraft();
   const save = vi.spyOn(form, 'save').mockResolvedValue({ result: 'saved' });

@@ -310,9 +310,7 @@ export class EmailComposeView extends NotesEditView {
     );
     // The e-mail must not go before it has what the user has chosen.
     const isRead = await coverWhile(reading);
-    // The user may have gone back meanwhile, and be asked what to do with the e-mail.
-    await app.interruptions.untilAdmitted();
-    return isRead && !this.disposed ? record : undefined;
+    return isRead && !this.disposed && !this.#isLeaving ? record : undefined;
   }
 
   /** Replaces the signature in the given text, or else in that of the e-mail. */
