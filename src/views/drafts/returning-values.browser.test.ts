@@ -165,21 +165,6 @@ test('the amount of a new deal follows its line items', async () => {
   await expect.poll(getAlerts).toMatch(/Line item: .*Total: €500.00, Quantity: 5/);
 });
 
-test.each([
-  ['changes', 'Opportunities/opportunity-1/edit', { updateFields: { description: 'Next year' } }],
-  ['new record', 'Tasks/create', { defaultFieldsValues: { name: 'Call', description: 'Next year' } }],
-])('a form with the %s of a button returns although nobody has touched it', async (_what, address, data) => {
-  await openForm(address, data);
-  await leaveAndReturn();
-  const { form, record } = await leaveAndReturn();
-  expect(record.get('description')).toBe('Next year');
-  // "Cancel" asks nothing.
-  expect(form.hasUnsavedChanges()).toBe(false);
-  expect(await form.save()).toEqual({ result: 'saved' });
-  expect(await read(`${record.module}/${record.id}`)).toMatchObject({ description: 'Next year' });
-  await expect.poll(readDevice).toBe('[[]]');
-});
-
 /** Chooses a product, of which the phone only has the name. Returns its price. */
 async function chooseProduct(place = -1): Promise<number> {
   const product = recordsOf(await read('ProductTemplates')).at(place);

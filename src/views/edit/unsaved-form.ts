@@ -415,13 +415,10 @@ export class UnsavedForm extends UnsavedRecord {
 
   // For another screen
 
-  /**
-   * Everything unsaved, for the form that replaces this one. Undefined if there is nothing to lose. What a button has filled in
-   * also returns if the user hasn't touched it.
-   */
+  /** Everything unsaved, for the form that replaces this one. Undefined if there is nothing to lose. */
   getDraft(): Draft | undefined {
+    if (!this.hasChanges()) return undefined;
     const unfinished = describeUnfinished(this.record);
-    if (!this.proposal && !this.hasChanges()) return undefined;
     const { parts } = this.#form;
     const isUnsent = this.#isForNewRecord && !this.stored;
     const before = this.#before ?? copyAttributes(this.record.attributes);
