@@ -380,13 +380,10 @@ export class EditView extends RecordView implements ActionHandlers {
     this.loadData({ forceFetch: true, backgroundSync: true, isServerFirst: true });
   }
 
-  /** While the user was editing a longer text above the form, the connection may have returned, or the record may have gone. */
   override onAfterShow(): void {
     super.onAfterShow();
-    const tellOfLoss = this.#tellOfLoss;
+    this.#tellOfLoss?.();
     this.#tellOfLoss = undefined;
-    if (tellOfLoss) tellOfLoss();
-    else this.#loadRest();
   }
 
   /** Updates from other screens must not overwrite what the user is editing. */

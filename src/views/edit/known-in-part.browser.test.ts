@@ -1,6 +1,5 @@
 import { omit, pick } from 'lodash-es';
 import { expect, onTestFinished, test } from 'vitest';
-import { page } from 'vitest/browser';
 import { openMemoryDatabase } from '../../../phone/memory-database';
 import { TarvoField } from '../../fields/base/tarvo-field';
 import { RelateField } from '../../fields/relate/relate-field';
@@ -20,7 +19,6 @@ import quotes from '../quotes';
 import { convertToQuote } from '../quotes/conversions';
 import type { EditView } from './edit-view';
 import { TestDevice } from './simulation/test-device';
-import { writeText } from './test-form';
 import { openForm, read, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
 /*
@@ -127,19 +125,6 @@ test('a form shows the rest of its record once the connection is back, and keeps
     expect.anything(),
   );
   expect(await read(ACCOUNT)).toMatchObject({ employees });
-});
-
-test('a form shows the rest of its record if the connection returned while a text was edited above it', async () => {
-  await loseNetwork(ACCOUNT, { fields: [] });
-  const { form, record } = await openForm(`${ACCOUNT}/edit`);
-  const countGaps = () => form.$('.field-missing').length;
-  await expect.poll(countGaps).toBeGreaterThan(0);
-  await writeText('Description', 'Closed on Mondays');
-  Object.assign(app, { network: { type: 'wifi' } });
-  app.events.trigger('network:changed');
-  await page.getByText('Done').click();
-  await expect.poll(countGaps).toBe(0);
-  expect(record.get('description')).toBe('Closed on Mondays');
 });
 
 test('the user learns that the server has failed if it does not send the rest of a record', async () => {
