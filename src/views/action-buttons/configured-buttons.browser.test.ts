@@ -188,7 +188,6 @@ test('a deal that a button marks as won takes its open line items along, as its 
   expect(record.get('probability')).toBe('100');
   await getBox().click();
   expect(record.attributes).toMatchObject({ sales_stage: 'Proposal', sales_stage_cascade: '' });
-  expect(form.hasUnsavedChanges()).toBe(false);
   expect(await form.save()).toMatchObject({ result: 'unchanged' });
   await page.getByRole('button', { name: 'Won', exact: true }).click();
   await expect.element(getBox()).toBeChecked();

@@ -385,10 +385,8 @@ export class UnsavedForm extends UnsavedRecord {
   /** The user has entered something that the server doesn't have. */
   get hasEntries(): boolean {
     const { parts } = this.#form;
-    // The user can also have returned to what the server has, from a value that a button has entered.
-    const entered = this.#stored ? intersection(this.enteredFields, this.changedFields) : this.enteredFields;
     // The parts know their own changes.
-    const own = difference(entered, parts?.separateFields ?? []);
+    const own = difference(this.enteredFields, parts?.separateFields ?? []);
     const isEntered = own.length || this.#form.getTypingFields().length;
     return Boolean(isEntered || this.waitingFiles.length || parts?.hasChanges());
   }
