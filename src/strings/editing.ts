@@ -28,7 +28,6 @@ export const editing = {
   LBL_MOBILE_EMAIL_DISCARDED_SENT: 'The email that you have discarded had already gone to {{{people}}}.',
   LBL_MOBILE_EMAIL_DISCARDED_UNCLEAR:
     'The email that you have discarded may already have gone to {{{people}}}. Look for it in your emails when you are online.',
-  LBL_MOBILE_EMAIL_SEND_AS_NEW: 'Send as new',
   LBL_MOBILE_EMAIL_CHANGED_ELSEWHERE:
     'This email was changed elsewhere: {{{fields}}}. Send it as it is now, to {{{people}}}?',
   LBL_MOBILE_EMAIL_FILE_REFUSED: 'The server does not take “{{{name}}}”. Remove it to send this email.',

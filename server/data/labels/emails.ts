@@ -34,7 +34,6 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_DISCARDED_SENT: 'Die verworfene E-Mail war schon an {{{people}}} gegangen.',
   LBL_MOBILE_EMAIL_DISCARDED_UNCLEAR:
     'Die verworfene E-Mail ist vielleicht schon an {{{people}}} gegangen. Schauen Sie in Ihren E-Mails nach, wenn Sie online sind.',
-  LBL_MOBILE_EMAIL_SEND_AS_NEW: 'Neu senden',
   LBL_MOBILE_EMAIL_CHANGED_ELSEWHERE:
     'Diese E-Mail wurde woanders geändert: {{{fields}}}. So wie jetzt senden, an {{{people}}}?',
   LBL_MOBILE_EMAIL_FILE_REFUSED:

@@ -267,14 +267,14 @@ async function openDraft(values = {}): Promise<EmailComposeView> {
 }
 
 test('keeps changes to an e-mail whose earlier version was already sent, and says so', async () => {
-  const ask = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValueOnce(false);
+  const tell = vi.spyOn(app.dialogs, 'showAlert').mockResolvedValueOnce(undefined);
   const form = await openDraft();
   form.model?.set({ name: 'New offer', description_html: 'Hi', state: 'Ready' });
   const saving = form.save();
   const record = { id: 'e1', name: 'Offer', state: 'Archived' };
   await network.answer('Emails/e1', { error: 'edit_conflict', record }, 409);
   expect((await saving).result).toBe('error');
-  expect(ask).toHaveBeenCalledWith(expect.stringContaining('has already gone'), expect.anything());
+  expect(tell).toHaveBeenCalledWith(expect.stringContaining('has already gone'));
   expect(form.model?.attributes).toMatchObject({ name: 'New offer', state: 'Ready' });
   // It can't become a draft again.
   await page.getByText('Cancel').click();

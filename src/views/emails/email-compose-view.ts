@@ -529,7 +529,7 @@ export class EmailComposeView extends NotesEditView {
   override handleSaveError(outcome: SaveOutcome): void {
     super.handleSaveError(outcome);
     if (outcome.result === 'error' && outcome.error instanceof SentBefore)
-      this.#delivery.offerNewMail(outcome.error);
+      this.#delivery.tellOfSent(outcome.error);
   }
 
   /** Once an e-mail was sent, it is no longer a draft, even if the user only wanted to save it. */

@@ -1,11 +1,8 @@
 import { omit } from 'lodash-es';
-import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
-import { openForm } from '../actions/dynamic-forms';
 import type { SaveOutcome } from '../edit/save-chain';
 import type { EmailComposeView } from './email-compose-view';
-import { enterAsNew } from './enter-as-new';
 import { findDifferences, getContent, nameRecipients } from './mail-content';
 import { fileSent, findSent, SentBefore } from './send-mail';
 import { ACCOUNT } from './sender-accounts';
@@ -81,26 +78,10 @@ export class MailDelivery {
     }
   }
 
-  /** What was sent can't be changed any more. The user's last changes can only become part of another e-mail. */
-  async offerNewMail({ sent }: SentBefore): Promise<void> {
+  /** What was sent can't be changed any more. The form stays open, so that the user can copy their last changes. */
+  tellOfSent({ sent }: SentBefore): void {
     this.#hasGoneBefore = true;
-    const form = this.#form;
-    const { model } = form;
-    const message = app.lang.get('LBL_MOBILE_EMAIL_SENT_BEFORE', undefined, { people: nameRecipients(sent) });
-    if (!canCreateModule('Emails')) {
-      await app.dialogs.showAlert(message);
-      return;
-    }
-    const action =
-      this.way === 'draft' ? 'LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM' : 'LBL_MOBILE_EMAIL_SEND_AS_NEW';
-    const isWanted = await app.dialogs.showConfirm(message, { action: app.lang.get(action) });
-    if (!isWanted || !model || form.disposed) return;
-    form.discardChanges();
-    app.controller.goUp();
-    const next = await openForm('Emails', { create: true });
-    if (!next?.model) return;
-    next.unsaved?.begin();
-    enterAsNew(next.model, model, sent);
-    next.save();
+    const people = nameRecipients(sent);
+    app.dialogs.showAlert(app.lang.get('LBL_MOBILE_EMAIL_SENT_BEFORE', undefined, { people }));
   }
 }

@@ -167,32 +167,6 @@ test.each([
   },
 );
 
-test('offers to send a corrected mail as a new one if the former has gone although its answer was lost', async () => {
-  const { form, record } = await writeMail(ann);
-  addFiles(form, 'plan.pdf', 'wrong.pdf');
-  network.failWrite('answer lost', 2);
-  expect(await save(form, 'Ready')).toBe('error');
-  const [sent] = await readOutbox();
-  expect(sent).toMatchObject({ recipients: ['ann@x.example'], files: ['plan.pdf', 'wrong.pdf'] });
-
-  removeRecipient(record);
-  addRecipient(record, bo);
-  const files = record.getRecords('attachments_collection');
-  files?.remove(files.at(1)?.cid ?? '');
-  addFiles(form, 'right.pdf');
-  form.save();
-  await expect.poll(readOutbox).toHaveLength(2);
-  expect(showConfirm).toHaveBeenCalledExactlyOnceWith(
-    'This email has already gone to ann@x.example, but not as it is here.',
-    expect.anything(),
-  );
-  expect((await readOutbox())[1]).toMatchObject({
-    recipients: ['bo@x.example'],
-    files: ['plan.pdf', 'right.pdf'],
-  });
-  expect(recordsOf((await read(`Emails/${sent.id}`)).attachments_collection)).toHaveLength(2);
-});
-
 test.each<[what: string, fault: Fault, text: RegExp, isReachable?: boolean]>([
   ['has gone out', 'answer lost', /had already gone to .*ann@x\.example/],
   ['may have gone out', 'answer lost', /may already have gone to .*ann@x\.example/, false],
@@ -337,10 +311,8 @@ test.each([
     expect([mail.get('state'), getAddresses(mail)]).toEqual(['Draft', ['ann@x.example', 'bo@x.example']]);
     same.model?.set('state', 'Ready');
     await same.save();
-    expect(showConfirm).toHaveBeenCalledExactlyOnceWith(
-      'This email has already gone to ann@x.example, but not as it is here.',
-      expect.anything(),
-    );
+    const message = 'This email has already gone to ann@x.example, but not as it is here.';
+    await expect.element(page.getByText(message)).toBeVisible();
     expect(recordsOf((await read(`Emails/${id}`)).to_collection)).toHaveLength(1);
   },
 );
