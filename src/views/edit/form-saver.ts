@@ -12,6 +12,7 @@ import type { Attributes } from '../../framework/records/model';
 import { isSameVersion } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { answerInTime } from '../../framework/utils/answer-in-time';
+import { SerialQueue } from '../../framework/utils/serial-queue';
 import { OfflineError } from '../../offline/storage/offline-error';
 import { coverWhile } from '../../ui/areas/load-patiently';
 import type { LeaveGuard } from '../drafts/leave-guard';
@@ -49,6 +50,7 @@ export class FormSaver {
   #running?: Promise<SaveOutcome>;
   #request: SaveRequest = {};
   #uploadCount = 0;
+  readonly #meetings = new SerialQueue();
   /** The version that the form has met last. */
   #met?: Attributes;
 
@@ -125,13 +127,17 @@ export class FormSaver {
    * The device has stored a newer version of the record while the form is open. Several screens may have loaded it, but the user
    * is only asked once. If they close the question, the next save asks again.
    */
-  async meetStored(): Promise<void> {
-    const form = this.#form;
-    const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
-    if (!stored || this.isRunning || form.disposed || form.leavesAside(stored)) return;
-    if (this.#met && isSameVersion(this.#met, stored)) return;
-    this.#met = stored;
-    await this.#recordSaver.meet(stored);
+  meetStored(): Promise<void> {
+    return this.#meetings.run(async () => {
+      const form = this.#form;
+      const stored = form.disposed
+        ? undefined
+        : await readLatest(this.#unsaved.record, { skipServerSync: true });
+      if (!stored || this.isRunning || form.disposed || form.leavesAside(stored)) return;
+      if (this.#met && isSameVersion(this.#met, stored)) return;
+      this.#met = stored;
+      await this.#recordSaver.meet(stored);
+    });
   }
 
   // The steps

@@ -153,13 +153,19 @@ test('asks once about another version that several screens have loaded, and show
   );
   requests.length = 0;
   const change = { module: 'Accounts', id: 'a1', action: 'update', date_modified: '2026-01-02' } as const;
+  const answerAll = () => {
+    for (const request of requests.splice(0))
+      request.answer({ ...STORED, name: 'Forge', date_modified: '2026-01-02' });
+  };
   app.events.trigger('offline:data:updated', change);
   app.events.trigger('offline:data:updated', change);
-  await expect.poll(() => requests.length).toBe(2);
-  for (const request of requests) request.answer({ ...STORED, name: 'Forge', date_modified: '2026-01-02' });
+  await expect.poll(() => requests.length).toBeGreaterThan(0);
+  answerAll();
   await expect.poll(() => showConfirm.mock.calls.length).toBe(1);
   expect(showConfirm.mock.lastCall?.[0]).toMatch(/Forge.*Mill/s);
   answer(true);
+  await expect.poll(() => requests.length).toBe(1);
+  answerAll();
   await nextTurn();
   expect(showConfirm).toHaveBeenCalledOnce();
   expect(getInput('name')?.value).toBe('Mill');
