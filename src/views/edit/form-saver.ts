@@ -279,7 +279,10 @@ export class FormSaver {
     // The error has uncovered the screen, but the user can't leave it yet.
     const server = await coverWhile(answerInTime(this.#form._readVersion())).catch(logError);
     if (!server || unsaved.findConflicts(server).length) return;
-    unsaved.adopt(server, unsaved.getOwnValues());
+    const own = unsaved.getOwnValues();
+    // The server composes a person's names itself, and its answer can lack one of them.
+    const composed = pick(unsaved.record.attributes, updateComposedName(unsaved.record, Object.keys(own)));
+    unsaved.adopt({ ...composed, ...server }, own);
     unsaved.isHalfSaved &&= unsaved.hasEntries;
   }
 
