@@ -117,6 +117,11 @@ export class ServerAnswers {
     this.#postponed.delete(purpose);
   }
 
+  /** Whether the continuation for this purpose is still to come. */
+  isDue(purpose: string): boolean {
+    return this.#waiting.has(purpose) || this.#postponed.has(purpose);
+  }
+
   /** Returns whether rules for any of these records are still waiting. */
   static isAwaited(records: Bean[]): boolean {
     return records.some((record) => ServerAnswers.of(record).#waiting.size > 0);

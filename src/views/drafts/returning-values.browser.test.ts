@@ -183,18 +183,21 @@ test.each<[what: string, getAddress: () => Promise<string>]>([
   ['line item', async () => `RevenueLineItems/${await createItem()}/edit`],
   ['new deal', async () => 'Opportunities/create'],
   ['quote', async () => 'Quotes/quote-1/edit'],
-])('the price of a product goes with it in a %s that has returned', async (_what, getAddress) => {
-  let shown = await openForm(await getAddress());
+])('the price of a product still arrives in a %s', async (_what, getAddress) => {
+  await openForm(await getAddress());
   for (const selector of ['.tab + .tab', '.line-item__add']) {
     document.querySelector<HTMLElement>(selector)?.click();
   }
-  const getItem = () => {
-    const items = shown.form.parts?.records ?? [];
-    return items.find(({ module }) => /Items|Products/.test(module)) ?? shown.record;
-  };
+  await pause();
   const price = await chooseProduct();
+  await leaveAndReturn();
+  let returned = await leaveAndReturn();
+  const getItem = () => {
+    const items = returned.form.parts?.records ?? [];
+    return items.find(({ module }) => /Items|Products/.test(module)) ?? returned.record;
+  };
   await expect.poll(() => numbers(getItem(), 'discount_price')).toEqual([price]);
-  shown = await leaveAndReturn();
+  returned = await leaveAndReturn();
   document.querySelector<HTMLElement>('.tab + .tab')?.click();
   // The price of the next product has yet to arrive. This one isn't taken for it, and neither is the total.
   await chooseProduct(-2);

@@ -52,6 +52,7 @@ import { offerName } from './offer-name';
 import { ParentFiller } from './parent-filler';
 import { isNamedAfterParent, takeFromParent } from './parent-values';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
+import { type AwaitedPart, TakenValues } from './taken-values';
 import { type FileOperationKind, onStart, UnsavedForm } from './unsaved-form';
 
 declare module '../../ui/component-registry' {
@@ -485,6 +486,11 @@ export class EditView extends RecordView implements ActionHandlers {
 
   async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
     return askToDiscard(signal, this.unsaved?.isHalfSaved);
+  }
+
+  /** Waits again for values of a chosen record, which hadn't arrived when the draft of the form was stored. */
+  awaitAgain(part: AwaitedPart): void {
+    if (this.model) TakenValues.of(this.model).waitForRelated(this, part);
   }
 
   /**

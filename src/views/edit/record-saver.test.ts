@@ -61,6 +61,10 @@ class Form implements RecordForm {
 
   endTyping(): void {}
 
+  getField(): undefined {}
+
+  awaitAgain(): void {}
+
   _getChangedFields(): string[] {
     return this.#unsaved.changedFields;
   }

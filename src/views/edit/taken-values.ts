@@ -28,6 +28,8 @@ export interface AwaitedPart {
 
 /** What a record takes from chosen ones, as plain data. Phones have this from earlier versions of the app. */
 export interface TakenDraft {
+  /** What is still to come. */
+  awaited?: AwaitedPart[];
   /** What has arrived, and the values that the record had before. */
   given?: { values: Attributes; before: Attributes; currency_id?: unknown };
 }
@@ -55,6 +57,7 @@ export class TakenValues {
   }
 
   readonly record: TarvoBean;
+  readonly #awaited = new Map<string, AwaitedValues>();
   #values: Attributes = {};
   /** What the record had instead of the values. */
   #before: Attributes = {};
@@ -66,15 +69,19 @@ export class TakenValues {
   }
 
   getDraft(): TakenDraft {
-    if (isEmpty(this.#values)) return {};
+    const awaited = [...this.#awaited].flatMap(([purpose, { openParts }]) => {
+      const isDue = openParts.length > 0 && ServerAnswers.of(this.record).isDue(purpose);
+      return isDue ? { purpose, populations: openParts.flat() } : [];
+    });
     // Plain data has no undefined values.
     const before: Attributes = Object.fromEntries(
       Object.entries(this.#before).map(([name, value]) => [name, value ?? null]),
     );
-    return { given: { values: this.#values, before, currency_id: this.#currency ?? null } };
+    const given = { values: this.#values, before, currency_id: this.#currency ?? null };
+    return { awaited, given: isEmpty(this.#values) ? undefined : given };
   }
 
-  /** The values of a draft come from the same records as before. */
+  /** The values of a draft come from the same records as before. Its form waits for the others again. */
   enterDraft({ given }: TakenDraft): void {
     if (given) [this.#values, this.#before, this.#currency] = [given.values, given.before, given.currency_id];
   }
@@ -112,7 +119,9 @@ export class TakenValues {
    * connection is back.
    */
   waitFor(form: AwaitingForm, chosen: ChosenRecord): void {
-    new AwaitedValues(this, form, chosen).ask();
+    const awaited = new AwaitedValues(this, form, chosen);
+    this.#awaited.set(chosen.purpose, awaited);
+    awaited.ask();
   }
 
   /** Waits for values of the record that was chosen in a relate field, which gives its name to the purpose. */
@@ -228,7 +237,7 @@ class AwaitedValues {
   #take(values: Attributes): void {
     if (this.#form.disposed) return;
     // Half an address would be worse than the one before.
-    const [known, missing] = partition(this.#openParts, (part) =>
+    const [known, missing] = partition(this.openParts, (part) =>
       part.every(([source]) => hasAnswerFor(values, source)),
     );
     if (known.length) this.#chosen.take(this.#taken.pick(values, known.flat()));
@@ -237,7 +246,7 @@ class AwaitedValues {
   }
 
   /** Without what the user has entered since. An address that they have begun to enter is theirs as a whole. */
-  get #openParts(): Population[][] {
+  get openParts(): Population[][] {
     const isOpen = (name: string) => this.#chosen.isChosenFor(name) && this.#isUntouched(name);
     return this.#parts.filter((part) => part.flatMap(([, names]) => names).every(isOpen));
   }

@@ -24,7 +24,7 @@ import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import { copyEntered, type Draft, enterAgain } from '../drafts/drafts';
 import { describeItem, labelTexts } from '../drafts/lost-texts';
-import { describeUnfinished, finish } from '../drafts/unfinished';
+import { describeUnfinished, type FinishingForm, finish } from '../drafts/unfinished';
 import type { FormParts } from './form-parts';
 import { UnsavedRecord } from './unsaved-record';
 
@@ -58,7 +58,7 @@ export interface Proposal {
 }
 
 /** The form that edits the record. */
-interface EnteringForm {
+interface EnteringForm extends FinishingForm {
   context: Context;
   parts?: FormParts;
   leavesAside(version: Attributes): boolean;
@@ -481,6 +481,6 @@ export class UnsavedForm extends UnsavedRecord {
     this.sentParts.enterDraft(draft.sentParts);
     this.record.conversion = draft.conversion;
     if (draft.parts) this.#form.parts?.enterDraft(draft.parts);
-    finish(this.record, draft);
+    finish(this.#form, this.record, draft);
   }
 }

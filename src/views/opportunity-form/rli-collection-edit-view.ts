@@ -188,11 +188,15 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     this.#removed = [];
   }
 
+  get #forms(): EditView[] {
+    return this.getViews().filter((view) => view instanceof EditView);
+  }
+
   async isValid(): Promise<boolean> {
     const { parentModel } = this.context.attributes;
     const name = parentModel?.get('name');
     if (name) for (const item of this.collection.models) item.set('opportunity_name', name, { silent: true });
-    const forms = this.getViews().filter((view) => view instanceof EditView);
+    const forms = this.#forms;
     const outcomes = await Promise.all(forms.map((form) => form._validateRecord()));
     const isMissing = Boolean(this.options.isRequired) && !forms.length;
     if (isMissing) {
@@ -260,12 +264,12 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     this.#returnTotals();
     this.#redraw();
     const goOn = () => {
-      for (const [index, record] of this.records.entries()) {
-        const draft = items[index];
-        if (draft) finish(record, draft);
+      for (const [index, form] of this.#forms.entries()) {
+        const [record, draft] = [this.records[index], items[index]];
+        if (record && draft) finish(form, record, draft);
       }
     };
-    // The rules of a line item begin with its form.
+    // Line items have no forms before.
     if (this._rendered) goOn();
     else this.once('view:after:render', goOn);
   }

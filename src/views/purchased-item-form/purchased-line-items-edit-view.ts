@@ -1,12 +1,16 @@
 import { difference, intersection } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
-import { leaveAmountsToServer, readPopulateList } from '../../framework/records/populate-list';
+import {
+  leaveAmountsToServer,
+  type Population,
+  readPopulateList,
+} from '../../framework/records/populate-list';
 import { ADOPTED } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { EditView } from '../edit/edit-view';
-import { TakenValues } from '../edit/taken-values';
+import { type AwaitedPart, TakenValues } from '../edit/taken-values';
 import { getDuration, getPeriod, takeProduct } from './service-period';
 
 /** The end of a service depends on these fields. A product without a service only has its purchase date. */
@@ -14,6 +18,9 @@ const SERVICE_TERMS = ['service_start_date', 'service_duration_value', 'service_
 const PRODUCT_TERMS = ['date_closed'];
 
 const getTerms = (item: TarvoBean) => (item.get('service') ? SERVICE_TERMS : PRODUCT_TERMS);
+
+/** What the form waits for after the user has chosen a purchase. */
+const PRODUCT = 'product';
 
 /** The form for a purchased item. Fills in the values of its product, and calculates how long a service runs. */
 export class PurchasedLineItemsEditView extends EditView {
@@ -83,9 +90,20 @@ export class PurchasedLineItemsEditView extends EditView {
     const populations = readPopulateList(names);
     // The form can fill in the same product again, so the item keeps what it has until the product arrives.
     model.set(leaveAmountsToServer(model, populations, { id, idName: 'product_template_id' }));
+    this.#awaitProduct(model, id, populations);
+  }
+
+  override awaitAgain(part: AwaitedPart): void {
+    const { model } = this;
+    const id = String(model?.get('product_template_id'));
+    if (model && part.purpose === PRODUCT) this.#awaitProduct(model, id, part.populations);
+    else super.awaitAgain(part);
+  }
+
+  #awaitProduct(model: TarvoBean, id: string, populations: Population[]): void {
     const product = app.data.createBean('ProductTemplates', { id });
     TakenValues.of(model).waitFor(this, {
-      purpose: 'product',
+      purpose: PRODUCT,
       populations,
       ask: async () => {
         await product.fetchAsync({ isServerFirst: true });

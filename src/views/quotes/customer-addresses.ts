@@ -2,7 +2,7 @@ import { intersection, isEmpty, pick } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import { readPopulateList } from '../../framework/records/populate-list';
+import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from '../edit/edit-view';
 import { TakenValues } from '../edit/taken-values';
@@ -11,15 +11,22 @@ const ADDRESSES = ['billing_address', 'shipping_address'].map((address) =>
   ['city', 'country', 'postalcode', 'state', 'street'].map((line) => `${address}_${line}`),
 );
 
+/** Tells the addresses apart from other values that the form waits for. */
+export const ADDRESS_PURPOSE = 'addresses';
+
 /** Copies the addresses of the customer to the quote in a form, except those that the user has begun to enter. */
 export function takeAddresses(form: EditView, enteredFields: string[] = []): void {
+  const fields = ADDRESSES.filter((lines) => !intersection(lines, enteredFields).length).flat();
+  awaitAddresses(form, readPopulateList(fields));
+}
+
+export function awaitAddresses(form: EditView, populations: Population[]): void {
   const { model: quote } = form;
   const id = String(quote?.get('billing_account_id') ?? '');
-  const fields = ADDRESSES.filter((lines) => !intersection(lines, enteredFields).length).flat();
-  if (!quote || !id || !fields.length) return;
+  if (!quote || !id || !populations.length) return;
   TakenValues.of(quote).waitFor(form, {
-    purpose: 'addresses',
-    populations: readPopulateList(fields),
+    purpose: ADDRESS_PURPOSE,
+    populations,
     ask: (missing) => askFields('Accounts', id, missing),
     isChosenFor: (name) => getCustomer(quote, name) === id,
     take: (values) => {

@@ -26,7 +26,7 @@ import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-list
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
 import { getUnsavedFields, noteStored, omitSent, type SaveProgress, sendAlong } from '../edit/save-progress';
-import { type TakenDraft, TakenValues } from '../edit/taken-values';
+import { type AwaitedPart, type TakenDraft, TakenValues } from '../edit/taken-values';
 import { GroupRules } from './group-rules';
 
 const GROUPS = 'bundles';
@@ -449,8 +449,18 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       entered.push(group, ...items.map((item) => this.#enterItem(group, item)));
     }
     for (const group of this.groups) if (removed.includes(group.id ?? '')) this.removeGroup(group);
-    if (this.#areRulesApplied) this.applyRules();
+    const drafts = groups.flatMap((group) => [group, ...group.items]);
+    const isAwaited = drafts.some(({ awaited }) => awaited?.length);
+    if (this.#areRulesApplied || isAwaited) this.applyRules();
+    for (const [index, { awaited = [] }] of drafts.entries()) this.#awaitAgain(entered[index], awaited);
     return entered;
+  }
+
+  /** The totals follow what arrives, whether the item is shown or not. */
+  #awaitAgain(item: TarvoBean | undefined, awaited: AwaitedPart[]): void {
+    const group = this.groups.find((each) => item && this.getItems(each).includes(item));
+    const rules = group && this.getRules(group);
+    if (item && rules) for (const part of awaited) TakenValues.of(item).waitForRelated(rules, part);
   }
 
   #enterItem(group: TarvoBean, { link, isMoved, name, source, ...draft }: ItemDraft): TarvoBean | undefined {

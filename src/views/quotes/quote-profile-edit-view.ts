@@ -12,7 +12,8 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
-import { followReceiver, takeAddresses } from './customer-addresses';
+import type { AwaitedPart } from '../edit/taken-values';
+import { ADDRESS_PURPOSE, awaitAddresses, followReceiver, takeAddresses } from './customer-addresses';
 import type { QliContainerView } from './qli-container-view';
 import type { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
@@ -91,6 +92,11 @@ export class QuoteProfileEditView extends EditView {
     const enteredFields = this.unsaved?.enteredFields;
     super._populateParentInfo(parent, module, link);
     if (this.model?.get(AUTO_POPULATE)) takeAddresses(this, enteredFields);
+  }
+
+  override awaitAgain(part: AwaitedPart): void {
+    if (part.purpose === ADDRESS_PURPOSE) awaitAddresses(this, part.populations);
+    else super.awaitAgain(part);
   }
 
   // Saving
