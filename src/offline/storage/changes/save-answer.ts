@@ -8,8 +8,7 @@ import {
   selectPartners,
 } from '../../sql/link-statements';
 import type { End, Link, TableLink } from '../../sql/links';
-import { lacksFormerValues, type RecordReference } from '../../sql/log-row';
-import { updateTransaction } from '../../sql/log-statements';
+import { lacksFormerValues } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import { listChosenColumns } from '../log/partner-choices';
 import { WaitingChanges } from '../log/waiting-changes';
@@ -19,7 +18,6 @@ import { type AnsweredLink, type AnswerParts, takeApart } from '../records/serve
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { Deal, listUnclearTotals } from '../values/deal';
-import { passOnToNews } from './pass-on';
 
 /** A record's own fields say which partners it shows, so the answer for the record updates them. */
 const BOTH: End[] = ['own', 'related'];
@@ -33,19 +31,12 @@ interface Entry {
   date?: SqlValue;
 }
 
-/**
- * Builds the statements that store an answer; none if the device has it already. Also returns deals whose waiting changes now
- * affect more line items.
- */
-export async function planSave(
-  session: StorageSession,
-  answer: ServerAnswer,
-): Promise<{ statements: SqlStatement[]; deals: RecordReference[] }> {
+/** Builds the statements that store an answer; none if the device has it already. */
+export async function planSave(session: StorageSession, answer: ServerAnswer): Promise<SqlStatement[]> {
   const parts = takeApart(session.model, answer);
-  if (!parts.records.length && !parts.links.length) return { statements: [], deals: [] };
+  if (!parts.records.length && !parts.links.length) return [];
   const { stored, partners, waiting } = await readStored(session, parts);
-  const log = await session.log.read();
-  const chosen = listChosenColumns(session.model, log);
+  const chosen = listChosenColumns(session.model, await session.log.read());
   const entries = new Map<string, Entry>();
 
   for (const { table, values, knownLists } of parts.records) {
@@ -74,8 +65,6 @@ export async function planSave(
     const next = known ? { ...row, date_modified: known } : row;
     entries.set(key, { table, stored: before, row: next, date: row.date_modified });
   }
-  // What the user has just entered is newer than a refused change of the deal.
-  const passing = answer.isChange ? [] : passOnToNews(session.model, log, [...entries.values()]);
   await addWaitingItems(session, entries);
   const pairs = parts.links.map((answered, index) =>
     planLink(session, answered, { answer, entries, stored, waiting, partners: partners[index] ?? [] }),
@@ -85,10 +74,7 @@ export async function planSave(
     storeCopy(session.model, table, row, before, { isAlone }),
   );
   const lost = await planRemovals(session, answer, parts.links, partners);
-  return {
-    statements: [...records, ...pairs.flat(), ...lost, ...passing.map((row) => updateTransaction(row))],
-    deals: passing.map(({ _tx_bean_module: module, _tx_bean_id: id }) => ({ module, id })),
-  };
+  return [...records, ...pairs.flat(), ...lost];
 }
 
 /** The waiting changes of a record go on from its whole version now, unless the user has to decide about them first. */
