@@ -318,17 +318,6 @@ test('saving a record sends again what met a fault of the server, or everything 
   expect(await listWaiting()).toEqual(['CREATE r1', 'UPDATE o1', 'UPDATE o1']);
 });
 
-test('saving a line item of a quote also sends the new group again that met a fault of the server', async () => {
-  await keepQuotes(storage);
-  await storage.copies.saveRecords({ module: 'Quotes', records: [{ id: 'q1' }] });
-  const group = { module: 'Quotes', id: 'q1', link: 'product_bundles' };
-  await storage.changes.createRelated(group, { id: 'g1' });
-  await storage.changes.createRelated({ module: 'ProductBundles', id: 'g1', link: 'products' }, { id: 'p1' });
-  await answer({ kind: 'failed', status: 500 });
-  await storage.changes.update('Products', { id: 'p1', quantity: 3 });
-  expect(await listWaiting()).toEqual(['CREATE g1', 'CREATE p1', 'UPDATE p1']);
-});
-
 test('a refused new record is sent again after a correction, and is dropped when the user deletes it', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: '' });
   await answer(refused);

@@ -1,9 +1,8 @@
-import { intersection, isNull, omit, omitBy, pick, uniqBy } from 'lodash-es';
+import { intersection, isNull, omit, omitBy, pick } from 'lodash-es';
 import { createRefusal } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
 import { hasValueOf } from '../../../framework/records/known-values';
 import type { Attributes } from '../../../framework/records/model';
-import { isDocument, OWNERS } from '../../../framework/records/parts';
 import { findNews, withCompanions } from '../../../framework/records/record-versions';
 import { generateUUID, getTimestamp } from '../../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
@@ -32,10 +31,9 @@ import { completeRecord, markDeletedSeries } from '../log/new-records';
 import { listAffected, listChoices } from '../log/partner-choices';
 import { describeTransaction } from '../log/storage-events';
 import { takeField } from '../log/take-field';
-import { fileEntryOf, isAbout, WaitingChanges } from '../log/waiting-changes';
+import { fileEntryOf, WaitingChanges } from '../log/waiting-changes';
 import type { FilePlace, LinkPath, UpdateOptions } from '../offline-storage';
 import { keepAttachments, listFormerIds } from '../records/attachments';
-import { findTop, listParts } from '../records/owners';
 import { findHolder, listOnlyPartners } from '../records/related-fields';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import { writeRow } from '../records/store-copy';
@@ -138,11 +136,7 @@ export class LocalWrite {
     const fileField = file?.field ?? table.attachments?.field ?? '';
     const others = omit(changes, fileField);
     const creation = action === SyncActions.UPDATE ? waiting.findFailedCreate(id) : undefined;
-    const faults = [
-      ...waiting.rows.filter(isServerFault),
-      ...(await this.#listFaultsOfDocument(path ?? record)),
-    ];
-    const failed = uniqBy(faults, '_tx_uid').filter(({ _tx_uid }) => _tx_uid !== creation?._tx_uid);
+    const failed = waiting.rows.filter((row) => row !== creation && isServerFault(row));
     this.add(...failed.map((row) => updateTransaction(renew(row))));
     this.#session.reconsider(id);
     if (creation) await this.#correct(creation, others);
@@ -177,16 +171,6 @@ export class LocalWrite {
     this.add(updateTransaction(completeRecord(model, creation, omit(changes, late))));
     const record = { module: creation._tx_bean_module, id: creation._tx_bean_id };
     if (late.length) this.#log(SyncActions.UPDATE, record, pick(changes, late));
-  }
-
-  /** The form of a document, such as a quote with its line items, saves it as a whole. */
-  async #listFaultsOfDocument({ module, id }: RecordReference): Promise<LogRow[]> {
-    if (!isDocument(OWNERS[module] ?? module)) return [];
-    const faults = (await this.#session.log.read()).filter(isServerFault);
-    if (!faults.length) return [];
-    const top = await findTop(this.#session, module, id);
-    const parts = await listParts(this.#session, top.module, top.id);
-    return faults.filter((row) => parts.some((part) => isAbout(row, part)));
   }
 
   /** Refuses a change of values that somebody else has changed since the user has seen them. */
