@@ -268,17 +268,6 @@ test.each<[change: string, make: () => Promise<unknown>, amount: number]>([
   },
 );
 
-test('an answer from before a record was renamed does not bring back its former name in others', async () => {
-  const { copies, records } = storage;
-  const child = { ...ann, account_id: 'a1', account_name: 'Sails' };
-  await copies.saveRecords({ module: 'Accounts', records: [account] });
-  await copies.saveRecords({ module: 'Contacts', records: [child] });
-  const askedAt = copies.changeCount;
-  await copies.saveRecords({ module: 'Accounts', records: [{ ...account, name: 'Masts' }], isChange: true });
-  await copies.saveRecords({ module: 'Contacts', records: [{ ...child, title: 'Buyer' }], askedAt });
-  expect(await records.read('Contacts', 'ann')).toMatchObject({ account_name: 'Masts', title: 'Buyer' });
-});
-
 test('a deleted record does not return with an answer from before', async () => {
   const list = { module: 'Accounts', records: [account] };
   await storage.copies.saveRecords(list);

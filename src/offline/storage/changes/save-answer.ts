@@ -47,7 +47,6 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     // The answer may be older than the last changes that the server has accepted.
     const newer = session.listFieldsChangedSince(values.id, answer.askedAt);
     const unclear = await listUnclearTotals(session, table, before, answer);
-    const renamed = listRenamed(session, table, { stored: present, values, askedAt: answer.askedAt });
     if (!before && newer.has('_deleted')) continue;
     // Once the user's changes are sent, the record is read again.
     const row =
@@ -57,7 +56,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
             table,
             values,
             present,
-            new Set([...columns, ...newer, ...unclear, ...renamed, ...(chosen.get(values.id) ?? [])]),
+            new Set([...columns, ...newer, ...unclear, ...(chosen.get(values.id) ?? [])]),
             knownLists,
           );
     // Some fields of a new version don't make the device have it. The server must notice that when it gets a change.
@@ -99,19 +98,6 @@ async function addWaitingItems(session: StorageSession, entries: Map<string, Ent
     const entry = entries.get(keyOf(deal.table.name, readText(deal.row, 'id')));
     if (entry) entry.row = { ...deal.show('current'), date_modified: entry.row.date_modified ?? null };
   }
-}
-
-/** The fields that name other records, if these got new names after the answer was asked for. */
-function listRenamed(
-  session: StorageSession,
-  table: ModuleTable,
-  { stored, values, askedAt }: { stored?: SqlRow; values: Attributes; askedAt?: number },
-): string[] {
-  const named = table.fields.filter(({ id_name = '' }) => {
-    const id = stored?.[id_name];
-    return id && id === values[id_name] && session.listFieldsChangedSince(String(id), askedAt).has('name');
-  });
-  return named.map(({ name }) => name);
 }
 
 /** Reads everything that the answer may change in one go. */
