@@ -73,8 +73,10 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(async () => {
       const { held, contested, restingUploads, unsent } = this.#session;
       const skipped = new Set([...left, ...held.values(), ...contested.keys(), ...restingUploads.list()]);
-      const row = await this.#takeNext(skipped);
-      if (!row) return undefined;
+      const next = findNext(this.#session.model, await this.#session.log.read(), skipped);
+      if (!next) return undefined;
+      const { row } = next;
+      await this.#noteSpace(row, () => takePortion(this.#session, next));
       const record = (await this.#readRecords([row])).get(row._tx_bean_id);
       return { row, record, mayHaveArrived: row._tx_sent !== null || !unsent.has(row._tx_uid) };
     });
@@ -239,20 +241,6 @@ export class SqlChangeLog implements ChangeLog {
       const row = await this.#session.log.find(txId);
       if (row) await work(row);
     });
-  }
-
-  /** On a full device, skips changes that can't be sent as they are in the log. */
-  async #takeNext(skipped: ReadonlySet<string>): Promise<LogRow | undefined> {
-    const next = findNext(this.#session.model, await this.#session.log.read(), skipped);
-    if (!next) return undefined;
-    const { row } = next;
-    try {
-      await this.#noteSpace(row, () => takePortion(this.#session, next));
-      return row;
-    } catch (error) {
-      if (error !== OfflineError.OutOfSpaceError) throw error;
-      return this.#takeNext(new Set([...skipped, row._tx_uid]));
-    }
   }
 
   /** Other changes don't wait for one that the full device holds up. */

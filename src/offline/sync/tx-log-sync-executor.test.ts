@@ -169,21 +169,6 @@ test('on a full device, new changes do not wait for those whose answers it canno
   expect(await listWaiting()).toEqual([]);
 });
 
-test('a full device sends other changes before a new series that has to take over corrections first', async () => {
-  const { changes } = phone.layers.storage;
-  const times = { date_start: '2026-03-04T10:00:00Z', date_end: '2026-03-04T11:00:00Z' };
-  const rule = { repeat_type: 'Daily', repeat_interval: 1, repeat_count: 3 };
-  await changes.create('Meetings', { id: 'm1', name: 'Tasting', ...times, ...rule });
-  await changes.update('Meetings', { id: 'm1', name: 'Lunch' });
-  await rename('a1', 'Mill');
-  phone.setFull(true);
-  await sync();
-  expect(map(listSent(), 'path')).toEqual(['Accounts/a1']);
-  phone.setFull(false);
-  await sync();
-  expect([server.crm.records.find('Meetings', 'm1')?.name, await listWaiting()]).toEqual(['Lunch', []]);
-});
-
 test('a change that the user may no longer make does not delay the others', async () => {
   for (const id of ['a1', 'a2', 'a3']) await rename(id, 'Mill');
   for (const id of ['a1', 'a2']) server.crm.records.get('Accounts', id)._acl = { edit: 'no' };
