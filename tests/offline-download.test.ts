@@ -36,7 +36,7 @@ journey(
 
     await app.recover();
     await restart(page);
-    await page.getByText('Your records are on this device.').waitFor();
+    await page.getByText('Your latest records are on this device.').waitFor();
     await page.getByRole('button', { name: 'OK' }).click();
     await expect.poll(count).toBe(1000);
 
