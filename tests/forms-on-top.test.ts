@@ -33,10 +33,12 @@ journey.for(['a sync', 'a new sign-in', 'the end of the app'])(
   { timeout: 240_000 },
   async (event, { app, page }) => {
     let changes = 0;
-    const interrupt = async () => {
+    const interrupt = async (save: string) => {
       if (event === 'a sync') {
         changes += 1;
         await app.configure({ maxQueryResult: 20 + changes });
+        // The app doesn't ask for a sync while somebody writes, unless they save.
+        await press(page, save);
         await press(page, 'OK');
       } else if (event === 'the end of the app') {
         await page.evaluate(() => document.dispatchEvent(new Event('pause')));
@@ -57,20 +59,20 @@ journey.for(['a sync', 'a new sign-in', 'the end of the app'])(
     await getTitle(page, CASE).waitFor();
 
     await writeMail(page, 'The fan');
-    await interrupt();
+    await interrupt('Send');
     await press(page, 'Send');
     await getTitle(page, 'The fan').waitFor();
     await page.goBack();
 
     await act(page, 'Escalate');
     await page.getByLabel('Reason').fill('The third call');
-    await interrupt();
+    await interrupt('Save');
     await press(page, 'Save');
     await page.locator('.badge-escalated').waitFor();
 
     await act(page, 'Copy');
     await page.getByLabel('Subject').fill('Another fridge');
-    await interrupt();
+    await interrupt('Save');
     await press(page, 'Save');
     await getTitle(page, 'Another fridge').waitFor();
 

@@ -47,6 +47,8 @@ interface Write {
 interface KnownRecord {
   module: string;
   id: string;
+  /** The deal for which a line item was made. The server may never have got it. */
+  dealId?: string;
 }
 
 /** The text fields that are changed, by module. The first one is the name of the record. */
@@ -470,10 +472,10 @@ export class History {
 
   /** A new line item is lost with its deal, of which the user is told. */
   #isGone(id: unknown): boolean {
-    const module = this.records.find((record) => record.id === id)?.module ?? '';
+    const { module = '', dealId } = this.records.find((record) => record.id === id) ?? {};
     const record = [...this.server.crm.records.withDeleted(module)].find((each) => each.id === id);
     const isItem = module === 'RevenueLineItems' && String(id).startsWith('new-');
-    return Boolean(record?.deleted) || (isItem && this.#isGone(record?.opportunity_id));
+    return Boolean(record?.deleted) || (isItem && this.#isGone(record?.opportunity_id ?? dealId));
   }
 
   async #checkWaitingValues(log: LogRow[], when: string): Promise<void> {
@@ -957,7 +959,7 @@ const steps = {
       () => {
         history.writes.push({ ids: [deal.id], field: 'name', text: deal.name });
         for (const { id, name } of items) {
-          history.records.push({ module: 'RevenueLineItems', id });
+          history.records.push({ module: 'RevenueLineItems', id, dealId: deal.id });
           history.writes.push({ ids: [id], field: 'name', text: name });
         }
       },
@@ -968,7 +970,7 @@ const steps = {
     const deal = history.pick(history.of('Opportunities'), a);
     if (!deal || !(await history.open(deal))) return;
     const item = history.makeItem();
-    history.records.push({ module: 'RevenueLineItems', id: item.id });
+    history.records.push({ module: 'RevenueLineItems', id: item.id, dealId: deal.id });
     const target = { id: deal.id, link: 'revenuelineitems', related: item };
     await history.ask(
       (callbacks) => app.api.relationships('create', 'Opportunities', target, {}, callbacks),
