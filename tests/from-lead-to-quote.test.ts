@@ -84,3 +84,24 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   const { body } = await sally.send('GET Quotes', { query: { filter: [{ name: 'Deck oven' }] } });
   expect(body.records).toMatchObject([{ total: 2435.4, opportunity_name: 'Two ovens' }]);
 });
+
+journey('a text for a field that was removed during a conversion is not dropped', async ({ app, page }) => {
+  await page.goto('/#Leads/lead-3');
+  await enter(page, 'sally');
+  await press(page, 'Convert');
+  await page.getByText('Creating New Contact').waitFor();
+  await press(page, 'Edit');
+  await page.getByLabel('Department').fill('Kitchen');
+  await press(page, 'Save');
+  await press(page, 'Account');
+  await press(page, 'Opportunity');
+  const body = JSON.stringify({ module: 'Contacts', name: 'department' });
+  await fetch(`${app.address}/_sample/fields`, { method: 'DELETE', body });
+  await press(page, 'Convert');
+  await press(page, 'Yes');
+  await press(page, 'OK');
+  await page.getByText('Department: Kitchen').waitFor();
+  await press(page, 'Convert');
+  await press(page, 'Yes');
+  await page.getByText('You successfully converted the lead').waitFor();
+});

@@ -1,6 +1,5 @@
 import { app } from '../../framework/app';
 import { closeKeyboard } from '../device/close-keyboard';
-import { withholdHashes } from '../start-up/auth-store';
 import { holdChanges } from '../start-up/hold-changes';
 
 /**
@@ -8,8 +7,7 @@ import { holdChanges } from '../start-up/hold-changes';
  * and asks the user then. Only if they are saving something, it asks at once: "Save" would seem to do nothing.
  */
 export async function noticeNewMetadata(): Promise<void> {
-  app.api.isSyncDue = true;
-  holdChanges();
+  expectSync();
   if (!app.syncAlertManager.updateInProgress) await app.interruptions.untilFree();
   // The app may have synced meanwhile, or the session may have ended.
   if (app.api.isSyncDue && app.api.isAuthenticated()) askForSync();
@@ -20,11 +18,16 @@ export async function noticeNewMetadata(): Promise<void> {
  * meanwhile.
  */
 export function askForSync(): void {
-  withholdHashes();
-  holdChanges();
+  expectSync();
   if (app.tarvo._isSyncing || app.tarvo._hasAskedForSync) return;
   app.tarvo._hasAskedForSync = true;
   app.dialogs.showAlert(app.lang.get('ERR_MOBILE_METADATA_RELOAD'), { callback: syncAnew });
+}
+
+/** A save that has begun with a read still sends its changes with the hashes. */
+function expectSync(): void {
+  app.api.isSyncDue = true;
+  holdChanges();
 }
 
 function syncAnew(): void {

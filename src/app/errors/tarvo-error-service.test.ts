@@ -30,7 +30,6 @@ beforeEach(() => {
   Object.assign(app, {
     api: { isAuthenticated: () => true, pauseSession: vi.fn() },
     alert: { show: vi.fn(), dismissAll: vi.fn(), dismissAlerts: vi.fn() },
-    cache: { cut: vi.fn() },
     config: { brandName: 'KorvelCRM', minServerVersion: '6.7', supportedServerFlavors: ['MIV'] },
     controller: { clean: vi.fn() },
     error: service,
@@ -231,7 +230,7 @@ test('asks the user once to sync, but not while they are writing', async () => {
   await expect.poll(() => app.dialogs.showAlert).toHaveBeenCalled();
   await settle();
   expect(app.dialogs.showAlert).toHaveBeenCalledTimes(1);
-  expect(vi.mocked(app.cache.cut).mock.calls.flat().slice(0, 2)).toEqual(['meta:hash', 'userpref:hash']);
+  expect(app.api.isSyncDue).toBe(true);
   expect(syncApp).not.toHaveBeenCalled();
   vi.mocked(app.dialogs.showAlert).mock.lastCall?.[1]?.callback?.();
   expect(app.controller.clean).toHaveBeenCalledWith({ disposeAll: true });
