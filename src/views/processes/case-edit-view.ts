@@ -154,8 +154,9 @@ function tellOfFailure({ parts, unsaved }: EditView, error: HttpError): void {
   app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
 }
 
-/** The process goes on without what the user has entered. They can copy what they have written. */
+/** The process has gone on without what the user has entered. They can copy what they have written. */
 function handOut(form: EditView): void {
+  app.controller.layoutManager.noteChange({ module: INBOX });
   const [, draft] = form.describeDraft() ?? [];
   form.discardChanges();
   if (draft) handOutTexts(draft);

@@ -21,6 +21,7 @@ let network: FaultyNetwork;
 const press = (name: string) =>
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)?.click();
 const becomeIdle = () => expect.poll(() => document.querySelector('[inert]')).toBeNull();
+const getTexts = () => document.body.textContent;
 const getAlerts = () => document.querySelector('#alerts')?.textContent?.trim();
 const getAddress = () => app.navigation.history.getCurrentUrl();
 const readQuote = async () => {
@@ -30,6 +31,7 @@ const readQuote = async () => {
 
 async function openProcess(place: number): Promise<void> {
   app.controller.navigate('zulo_Inbox');
+  await expect.poll(getTexts).toContain('Discounts');
   app.controller.navigate(`zulo_Inbox/inbox-${place}/process-${place}`);
   for (const part of ['.popup-action-panel__button', '.goedit-icon'])
     await expect.poll(() => document.querySelector(part)).not.toBeNull();
@@ -68,6 +70,7 @@ test('changes nothing if the process has ended elsewhere, and lets the user copy
   expect(getAlerts()).toContain('Ovens');
   expect(getAlerts()).not.toContain('your decision');
   expect(await readQuote()).toEqual(['Oven line, phase 2', false]);
+  await expect.poll(getTexts).not.toContain('Discounts');
 });
 
 test('opens no form for a process that has ended elsewhere', async () => {
