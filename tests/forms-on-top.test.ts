@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { restart } from './device-store.ts';
-import { getTitle, journey, startBusySync } from './journey.ts';
+import { enter, getTitle, journey, startBusySync } from './journey.ts';
 
 const CASE = 'Display fridge is noisy';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -53,8 +53,8 @@ journey.for(['a sync', 'a new sign-in', 'the end of the app'])(
       }
       await page.locator('html.syncApp').waitFor({ state: 'detached' });
     };
-    // The phone notices by itself that something has changed.
-    await startBusySync(page);
+    // The phone notices by itself that the session has ended. That it has to sync, it only learns from the save.
+    await (event === 'a sync' ? enter(page, 'sally') : startBusySync(page));
     await page.goto('/#Cases/case-1');
     await getTitle(page, CASE).waitFor();
 

@@ -4,11 +4,13 @@ import { holdChanges } from '../start-up/hold-changes';
 
 /**
  * The server has refused a request because its metadata has changed. The app works with the old metadata until nobody writes,
- * and asks the user then. Only if they are saving something, it asks at once: "Save" would seem to do nothing.
+ * and asks the user then. Only if they are saving something, it asks right after that: "Save" would seem to do nothing. A sync in the
+ * middle of the save could send it twice, because its form returns.
  */
 export async function noticeNewMetadata(): Promise<void> {
   expectSync();
-  if (!app.syncAlertManager.updateInProgress) await app.interruptions.untilFree();
+  const { interruptions, syncAlertManager } = app;
+  await (syncAlertManager.updateInProgress ? interruptions.untilAdmitted() : interruptions.untilFree());
   // The app may have synced meanwhile, or the session may have ended.
   if (app.api.isSyncDue && app.api.isAuthenticated()) askForSync();
 }

@@ -41,7 +41,7 @@ export class Interruptions {
   }
 
   /** Waits until no question is open, and nothing is being saved. */
-  #untilAdmitted(): Promise<void> {
+  untilAdmitted(): Promise<void> {
     return new Promise((resolve) => this.admit(resolve));
   }
 
@@ -50,10 +50,10 @@ export class Interruptions {
    * are meant for that, and would answer them.
    */
   async untilFree(): Promise<void> {
-    await this.#untilAdmitted();
+    await this.untilAdmitted();
     while (app.drafts?.isWriting) {
       await new Promise((resolve) => setTimeout(resolve, PAUSE));
-      await this.#untilAdmitted();
+      await this.untilAdmitted();
     }
   }
 
