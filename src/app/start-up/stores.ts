@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import { askForSync } from '../errors/stale-metadata';
 import { logError } from '../logger';
 import type { AsyncBucket, SyncBucket } from '../stores/bucket';
+import { withholdHashes } from './auth-store';
 import { hideStartFailure, StorageError, showStartFailure } from './start-failure';
 
 /** Buckets of the device's store, besides the app's cache. */
@@ -59,7 +60,10 @@ async function openCache(): Promise<void> {
  * Others load the new metadata when they sign in.
  */
 function noticeNews(): void {
-  if (app.api.isAuthenticated() && app.metadata.isOutdated()) askForSync();
+  if (!app.api.isAuthenticated() || !app.metadata.isOutdated()) return;
+  // The hashes are those of the other tab. With them, the sync would find nothing new.
+  withholdHashes();
+  askForSync();
 }
 
 async function openDashlets(): Promise<void> {
