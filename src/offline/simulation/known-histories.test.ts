@@ -107,6 +107,13 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'network', a: 1, b: 0 },
     { do: 'favorite', a: 0, b: 0 },
   ],
+  'the star is removed that the full phone could not note': [
+    { do: 'full', a: 0, b: 0 },
+    { do: 'favorite', a: 0, b: 0 },
+    { do: 'full', a: 1, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'favorite', a: 0, b: 1 },
+  ],
   'the line items of a new deal are undone one by one': [
     { do: 'network', a: 1, b: 0 },
     { do: 'sell', a: 0, b: 2 },

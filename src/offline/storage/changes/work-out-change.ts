@@ -58,15 +58,18 @@ export async function workOutChange(
   const values: Attributes = { ...own, id: given.id, ...listAttachments(table, given, stored) };
   // If the record exists already, an earlier attempt created it and its answer was lost.
   const isNew = action === SyncActions.CREATE && !stored;
-  const entered = getBeforeAndAfter(table, values, stored) ?? {};
+  const star = { before: values.my_favorite, after: values.my_favorite };
+  const entered = {
+    // The server is always told the star. A full device can have missed an earlier one.
+    ...(action === SyncActions.FAVORITE && { my_favorite: star }),
+    ...getBeforeAndAfter(table, values, stored),
+  };
   if (!isNew && !file && isEmpty(entered)) return undefined;
 
-  const star = { before: values.my_favorite, after: values.my_favorite };
-  const marked = defaults(await noteHolders(session, table, entered), {
-    // The server is told the star even if only `following` has changed.
-    ...(action === SyncActions.FAVORITE && { my_favorite: star }),
-    ...(isForSeries && markSeries(stored?.repeat_type)),
-  });
+  const marked = defaults(
+    await noteHolders(session, table, entered),
+    isForSeries && markSeries(stored?.repeat_type),
+  );
 
   const dates = { ...(isNew && { date_entered: ts }), _client_date_modified: ts };
   // A form has NaN for a total that only the server can calculate.
