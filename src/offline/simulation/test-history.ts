@@ -429,11 +429,10 @@ export class History {
     // If the server has refused the new record, it doesn't need to know about the deletion.
     if (line?.startsWith('DELETE') && ids.length === 1 && !this.#exists(ids[0])) return true;
     const isInLog = log.some((row) => ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id)));
-    // The creation of a series has its first guests.
-    const isLinked = line?.startsWith('POST Meetings') && this.#isLinked(ids);
-    return (
-      isInLog || isLinked || this.server.done.some((request) => `${request.method} ${request.path}` === line)
-    );
+    // Guests of a series are also sent with its creation, or changed in all of its events.
+    const isGuest = line?.includes(' Meetings/') && ids.length === 2;
+    if (isGuest && this.#isLinked(ids) === line?.startsWith('POST')) return true;
+    return isInLog || this.server.done.some((request) => `${request.method} ${request.path}` === line);
   }
 
   #isLinked([id = '', guest = '']: string[]): boolean {
