@@ -185,7 +185,7 @@ journey('a photo of a contact stays until the server or the phone has taken it',
 });
 
 journey(
-  'a photo of a contact outlives a sync and a new sign-in, until the user discards it',
+  'a photo of a contact outlives a sync, a new sign-in and the end of the app, until the user discards it',
   async ({ app, page }) => {
     const path = 'Contacts/*/file/picture';
     const sendAgain = async () => {
@@ -217,13 +217,14 @@ journey(
     await choosePhoto(page);
     await page.getByText('Internal error (500).').waitFor();
     await page.getByRole('button', { name: 'Cancel' }).click();
-    // Back closes the question without an answer.
+    // The app opens with the record. Back closes the question without an answer.
     const discard = page.getByRole('button', { name: 'Discard' });
     const returnToRecord = async () => {
       await page.goto('/#Contacts');
       await page.goto('/#Contacts/contact-1');
     };
-    await returnToRecord();
+    await page.goto('about:blank');
+    await page.goto('/');
     await discard.waitFor();
     await page.goBack();
     await expect.poll(() => discard.count()).toBe(0);

@@ -1,9 +1,13 @@
 import { FILE_REFUSALS } from '../../app/errors/error-alerts';
-import { describeFailedUpload } from '../../app/errors/file-upload-alert';
+import {
+  describeFailedUpload,
+  type FailedUpload,
+  showFileUploadAlert,
+} from '../../app/errors/file-upload-alert';
 import { explainFailure } from '../../app/errors/take-failure-text';
-import { PerUser } from '../../app/stores/per-user';
 import { askEither } from '../../app/utils/ask-either';
 import { isOnline } from '../../app/utils/connection';
+import { buildRoute } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -11,16 +15,11 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isForUser } from '../../offline/requests/failures';
 import { OfflineError } from '../../offline/storage/offline-error';
+import type { KeptData } from '../drafts/kept-data';
 import type { FileFieldState, RecordView } from '../record/record-view';
 
 const OVERLAY = 'uploading_image';
 const UPLOADING = 'upload_mask';
-
-/**
- * The phone may have no other copy of a photo. So the app keeps it until the server has it or refuses it, or until the user
- * discards it.
- */
-const unsent = new PerUser<FileUpload>();
 
 /** Stores the files that the user chooses on a record's card at once, and offers those again that could not be stored. */
 export class CardFiles {
@@ -49,12 +48,15 @@ export class CardFiles {
     }
   }
 
+  /**
+   * The phone may have no other copy of a photo. So the app keeps it until the server has it or refuses it, or until the user
+   * discards it.
+   */
   #upload(file: FileUpload): void {
     const place = getPlace(this.#record);
-    const userId = app.user.get('id');
-    const forget = () => unsent.take(userId, place);
     CardFiles.#busy.add(place);
-    unsent.keep(userId, place, file);
+    const keeping = keep(file, this.#record);
+    const forget = async () => (await keeping)?.end();
     const callbacks: RequestCallbacks = {
       success: () => {
         CardFiles.#busy.delete(place);
@@ -89,44 +91,62 @@ export class CardFiles {
   async offerUnsent(): Promise<void> {
     this.#record = this.#view.model;
     const place = getPlace(this.#record);
-    const userId = app.user.get('id');
-    if (!unsent.has(userId, place)) return;
+    if (!app.drafts?.has(app.user.get('id'), place)) return;
     await app.interruptions.untilFree();
-    const file = unsent.getAll(userId).get(place);
+    const unsent = await findUnsent(this.#record);
+    const file = unsent?.get();
     // The user may have gone on to another screen. The offer returns with this one.
     if (!file || CardFiles.#busy.has(place) || !this.#view.el.isConnected) return;
+    const content: unknown = file.fileData.binary;
+    if (!(content instanceof ArrayBuffer || content instanceof Blob)) {
+      // The phone was full.
+      unsent?.end();
+      const failure = this.#describe(file, app.lang.get('ERR_OFFLINE_FILE_GONE'));
+      showFileUploadAlert({ ...failure, id: this.#record?.id });
+      return;
+    }
     CardFiles.#busy.add(place);
     const isWanted = await this.#ask(file, 'LBL_MOBILE_DISCARD');
     CardFiles.#busy.delete(place);
     if (isWanted) this.#repeat(file);
-    else if (isWanted === false) unsent.take(userId, place);
+    else if (isWanted === false) unsent?.end();
   }
 
   /** Asks whether to send the file again. */
-  #ask(
-    { fieldName: field, fileData }: FileUpload,
-    otherAnswer: string,
-    reason = '',
-  ): Promise<boolean | undefined> {
-    const { module = '' } = this.#view;
-    const error = new Error(reason);
-    const text = describeFailedUpload({ module, field, fileName: fileData.name ?? '', error });
-    return askEither(text, {
+  #ask(file: FileUpload, otherAnswer: string, reason?: string): Promise<boolean | undefined> {
+    return askEither(describeFailedUpload(this.#describe(file, reason)), {
       title: app.lang.get('ERR_GENERIC_TITLE'),
       buttonLabels: [app.lang.get(otherAnswer), app.lang.get('LBL_TRY_AGAIN')],
       safeButton: 2,
     });
   }
+
+  #describe({ fieldName: field, fileData }: FileUpload, reason = ''): FailedUpload {
+    const { module = '' } = this.#view;
+    return { module, field, fileName: fileData.name ?? '', error: new Error(reason) };
+  }
 }
 
 /** The user has saved another file in the record's form, or none. The one that was not saved before must not replace it. */
-export function forgetUnsent(record: TarvoBean, field: string): void {
-  const userId = app.user.get('id');
-  const place = getPlace(record);
-  if (unsent.getAll(userId).get(place)?.fieldName === field) unsent.take(userId, place);
+export async function forgetUnsent(record: TarvoBean, field: string): Promise<void> {
+  if (!app.drafts?.has(app.user.get('id'), getPlace(record))) return;
+  const unsent = await findUnsent(record);
+  if (unsent?.get()?.fieldName === field) await unsent.end();
 }
 
-const getPlace = (record?: TarvoBean) => `${record?.module} ${record?.id}`;
+const getPlace = (record?: TarvoBean) => `file ${record?.module} ${record?.id}`;
+
+async function findUnsent(record?: TarvoBean): Promise<KeptData<FileUpload> | undefined> {
+  const forms = await app.areas.load('forms').catch(() => undefined);
+  return forms && new forms.KeptData<FileUpload>(getPlace(record), record?.module ?? '');
+}
+
+async function keep(file: FileUpload, record?: TarvoBean): Promise<KeptData<FileUpload> | undefined> {
+  const { module = '', id } = record ?? {};
+  const unsent = await findUnsent(record);
+  unsent?.keep(file, { address: `#${buildRoute({ module, id })}`, module, isNew: false });
+  return unsent;
+}
 
 function isRefused(error: HttpError | OfflineError): boolean {
   const isLater: boolean = isForUser(error);

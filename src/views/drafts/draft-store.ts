@@ -12,12 +12,9 @@ const TABLE = 'CREATE TABLE IF NOT EXISTS drafts (user TEXT, screen TEXT, conten
 /** Earlier versions have stored whether the user's server uses HTTPS. */
 const TIDY = `UPDATE drafts SET user = replace(replace(user, 'https://', ''), 'http://', '') WHERE user LIKE 'http%://%'`;
 
-/**
- * Earlier versions have also stored mere choices, such as settings, and photos of a record's card. Of an envelope, `true` only
- * notes that it was asked for.
- */
+/** Earlier versions have also stored mere choices, such as settings. Of an envelope, `true` only notes that it was asked for. */
 const isOutdated = (screen: string, { parts }: KeptDraft) =>
-  /^(settings|filter$|envelope |file )/.test(screen) && parts !== true;
+  /^(settings|filter$|envelope )/.test(screen) && parts !== true;
 
 /** The drafts of a user that wait until the device has answered earlier requests. */
 interface Turn {

@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import { describeScreen, NOWHERE } from './drafts';
+import { type DraftPlace, describeScreen, NOWHERE } from './drafts';
 
 /**
  * Plain data that opens no screen, but that the app asks for when the user returns to its place, such as the unfinished run of a
@@ -21,9 +21,10 @@ export class KeptData<Data> {
     return app.drafts?.getAll(userId).get(name)?.parts as Data | undefined;
   }
 
-  /** Resolves when the phone has it. */
-  async keep(data: Data): Promise<void> {
-    app.drafts?.keep(...this.#place, describeScreen({ ...NOWHERE, otherModules: this.#modules }, data));
+  /** Resolves when the phone has it. If the app is closed meanwhile, it opens with the given screen again. */
+  async keep(data: Data, screen?: Pick<DraftPlace, 'address' | 'module' | 'isNew'>): Promise<void> {
+    const place = { ...NOWHERE, ...screen, otherModules: this.#modules };
+    app.drafts?.keep(...this.#place, describeScreen(place, data));
     await app.drafts?.write();
   }
 

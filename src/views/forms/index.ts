@@ -15,6 +15,7 @@ export { createForPicker } from '../actions/create-for-picker';
 export { duplicateRecord } from '../actions/duplicate-record';
 export { editSeries } from '../actions/edit-series';
 export { escalateRecord } from '../actions/escalate-record';
+export { KeptData } from '../drafts/kept-data';
 export { getEditForm } from '../edit/edit-view';
 export { TakenValues } from '../edit/taken-values';
 export { openStored } from './openings';
