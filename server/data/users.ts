@@ -183,7 +183,6 @@ export const users: SampleUser[] = [
       town: 'Lisbon',
       acl: colleague,
       preferences: english,
-      cookie_consent: true,
     }),
     reports_to_id: '',
   },
