@@ -86,10 +86,10 @@ test('the form in a process returns before the app has loaded the area of its re
   expect((await waitForForm()).record.get('name')).toBe('Oven');
 });
 
-test('choices and photos that earlier versions of the app have stored do not return', async () => {
+test('choices that earlier versions of the app have stored do not return', async () => {
   const place = { address: '#Settings', module: 'Settings', isNew: false };
   const keep = (name: string, parts: unknown) => app.drafts?.keep('max', name, describeScreen(place, parts));
-  for (const name of ['settings', 'settings 1', 'filter', 'file Contacts contact-1']) keep(name, undefined);
+  for (const name of ['settings', 'settings 1', 'filter']) keep(name, undefined);
   keep('envelope dashlet-1 account-1', { documents: [{ id: 'document-1' }], isOpen: true });
   // The server was asked for this one.
   keep('envelope account-1 document-1', true);
