@@ -1,4 +1,5 @@
 import { compact, difference, isEmpty, isString, map, omit, union, uniq } from 'lodash-es';
+import { holdCursor } from '../../app/device/hold-cursor';
 import {
   explainRefusal,
   findRefusedFields,
@@ -34,7 +35,7 @@ import { getTimestamp } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
-import { followTab, holdTyping } from '../../ui/keep-focus';
+import { findSuccessor, followTab, holdTyping } from '../../ui/keep-focus';
 import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { getPlaceOnTop } from '../drafts/draft-place';
@@ -576,6 +577,16 @@ export class EditView extends RecordView implements ActionHandlers {
     const { activeElement } = document;
     if (activeElement instanceof HTMLElement && this.overlayTarget.contains(activeElement))
       activeElement.blur();
+  }
+
+  /** Like `endTyping`, but the user goes on there, for example after a question. */
+  noteTyping(): void {
+    const control = document.activeElement ?? document.body;
+    const placeCursor = holdCursor(control);
+    this.endTyping();
+    const successor = findSuccessor(control) ?? control;
+    if (successor instanceof HTMLElement) successor.focus();
+    placeCursor(successor);
   }
 
   // Saving

@@ -13,8 +13,8 @@ export interface RecordForm {
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean>;
   /** Shows the progress alert again. */
   syncAlert(request: { pause: true }): void;
-  /** Writes text that is still being typed to the record. */
-  endTyping?(): void;
+  /** Writes text that is still being typed to the record, and lets the user go on there. */
+  noteTyping?(): void;
   /**
    * Called instead of `takeOver`, which puts the user's changes on top of another version. Returns false if the user has to
    * see the result before it is sent.
@@ -45,7 +45,7 @@ export class RecordSaver {
     if (this.#form.handOutIfClosed?.(server)) return false;
     const hasConflicts = () => this.#unsaved.findConflicts(server).length > 0;
     // The question also shows what is being typed, unless that turns out to be the same.
-    if (hasConflicts()) this.#form.endTyping?.();
+    if (hasConflicts()) this.#form.noteTyping?.();
     return (!hasConflicts() || (await this.#letUserDecide(server))) && this.#merge(server);
   }
 
