@@ -664,6 +664,28 @@ test('a deal is read with the refused change of its line item, also if the serve
   expect(await readDeal()).toEqual([expect.objectContaining({ amount: 300, next_step: 'Call' }), 'end']);
 });
 
+test('a line item that the phone gets to know has the stage that its deal waits to give it', async () => {
+  const sale = { currency_id: '-99', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
+  await server.act('POST Opportunities', { ...sale, id: 'o1', name: 'Oven', account_id: 'a1' });
+  await server.act('POST Opportunities/o1/link/revenuelineitems', {
+    ...sale,
+    id: 'i1',
+    name: 'Tray',
+    likely_case: 9,
+  });
+  await ask((callbacks) => app.api.records('read', 'Opportunities', { id: 'o1' }, {}, callbacks));
+  setOnline(false);
+  const values = { id: 'o1', sales_stage: 'Closed Won', sales_stage_cascade: 'Closed Won' };
+  await ask((callbacks) => app.api.records('update', 'Opportunities', values, {}, callbacks));
+  setOnline(true);
+  const won = [expect.objectContaining({ name: 'Tray', sales_stage: 'Closed Won' }), 'end'];
+  const readItem = () =>
+    ask((callbacks) => app.api.records('read', 'RevenueLineItems', { id: 'i1' }, {}, callbacks));
+  expect([await readItem(), await readItem()]).toEqual([won, won]);
+  await phone.layers.push.syncNow();
+  expect([await phone.readLog(), await readItem()]).toEqual([[], won]);
+});
+
 test('a refused change does not hide the files on the server, and a waiting file comes first', async () => {
   await server.act('POST Notes', { id: 'n1', name: 'Plans' });
   const form = new FormData();

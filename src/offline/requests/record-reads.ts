@@ -1,3 +1,4 @@
+import { isString } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { untilPainted } from '../../app/utils/page';
 import { createRefusal, HttpError } from '../../framework/api/http-error';
@@ -5,7 +6,7 @@ import type { QueryParams, RequestOptions, ServerPart } from '../../framework/ap
 import { app } from '../../framework/app';
 import { isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import { existsByItself } from '../../framework/records/parts';
+import { existsByItself, OWNERS } from '../../framework/records/parts';
 import { isSameVersion } from '../../framework/records/record-versions';
 import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, OwnChanges, StoredRecord } from '../storage/offline-storage';
@@ -121,10 +122,16 @@ export class RecordReads {
     return (await this.#storage.log.findUnsent([id])).has(id);
   }
 
-  /** Whether the user has changed the record or its parts. Without the database, the server's answer is the only one. */
-  async #isChangedHere(place: RecordPlace, own: OwnChanges): Promise<boolean> {
+  /**
+   * Whether the user has changed the record or its parts, or the deal that a line item belongs to. Without the database, the
+   * server's answer is the only one.
+   */
+  async #isChangedHere(place: RecordPlace, own: OwnChanges, answer: Attributes): Promise<boolean> {
+    const named = OWNERS[place.module] ? Object.values(answer).filter(isString) : [];
     try {
-      return (await own.find([place.id])).size > 0 || (await this.#storage.log.hasUnsentParts(place));
+      return (
+        (await own.find([place.id, ...named])).size > 0 || (await this.#storage.log.hasUnsentParts(place))
+      );
     } catch {
       return false;
     }
@@ -162,7 +169,7 @@ export class RecordReads {
       const isKept = !wishes.skipOfflineSave;
       // The server didn't know the user's latest changes, so their own version is read after storing.
       const isOwn =
-        !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#isChangedHere(place, own));
+        !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#isChangedHere(place, own, answer));
       if (!isOwn) request.succeed(answer);
       const isChanged =
         isKept &&

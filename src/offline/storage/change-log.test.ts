@@ -1436,6 +1436,37 @@ describe('a new stage of a deal with its line items', () => {
     expect((await storage.log.findUnsent(['r1'])).size).toBe(0);
   });
 
+  test('is shown in line items that the device gets to know, or that colleagues add to the deal, while it waits', async () => {
+    await setStage('Closed Won');
+    const records = [
+      { ...inDeal, id: 'r4' },
+      { ...inDeal, id: 'r5' },
+      { ...inDeal, id: 'r6', sales_stage: 'Closed Lost' },
+    ];
+    for (const _time of ['first', 'again'])
+      await storage.copies.saveRecords({ module: 'RevenueLineItems', records });
+    const shown = await listItems();
+    expect(shown).toEqual([
+      ...Array(2).fill('Closed Won'),
+      'Closed Lost',
+      'Closed Won',
+      'Closed Won',
+      'Closed Lost',
+    ]);
+    expect([await countClosed(), await listWaiting()]).toEqual([5, ['UPDATE o1']]);
+    await undo(0);
+    expect((await listItems()).slice(3)).toEqual(['Prospecting', 'Prospecting', 'Closed Lost']);
+    expect(await countClosed()).toBe(1);
+    // The user has entered the last one since.
+    await setStage('Closed Won');
+    await storage.copies.saveRecords({
+      module: 'RevenueLineItems',
+      records: [{ ...inDeal, id: 'r7' }],
+      isChange: true,
+    });
+    expect((await listItems()).at(-1)).toBe('Prospecting');
+  });
+
   test.each([
     ['closed', { sales_stage: 'Closed Lost' }],
     ['moved to another deal', { opportunity_id: 'o2' }],
@@ -1461,6 +1492,19 @@ describe('a new stage of a deal with its line items', () => {
     await undo(1);
     await undo(0);
     expect(await listItems()).toEqual(['Proposal', 'Prospecting', 'Closed Lost', 'Prospecting']);
+  });
+
+  test('is also that of a new line item that the server has refused before', async () => {
+    const path = { module: 'Opportunities', id: 'o1', link: 'revenuelineitems' };
+    await storage.changes.createRelated(path, { id: 'r5', sales_stage: 'Prospecting' });
+    await answer(refused);
+    await setStage('Closed Won');
+    await answer({ kind: 'accepted', record: { ...deal, ...won, ...counts, date_modified: LATER } });
+    const [creation, ...others] = await storage.log.list();
+    expect([creation?._tx_updated_fields, others]).toMatchObject([
+      { sales_stage: { after: 'Closed Won' }, probability: { after: 100 } },
+      [],
+    ]);
   });
 
   test('is shown at once if the server has it, except where the user has chosen another one', async () => {

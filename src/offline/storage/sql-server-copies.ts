@@ -36,8 +36,9 @@ export class SqlServerCopies implements ServerCopies {
     const modules = uniq(answer.records.map(({ _module }) => String(_module ?? answer.module)));
     const save = async () => {
       const isCompleted = await completeCopies(this.#session, answer);
-      const statements = await planSave(this.#session, answer);
-      await this.#session.write([...statements, ...markPartial(this.#session, answer)]);
+      const { statements, deals: passing } = await planSave(this.#session, answer);
+      const store = () => this.#session.write([...statements, ...markPartial(this.#session, answer)]);
+      await keepDealTotals(this.#session, passing, store, () => 'current');
       const removed = await this.#removeDeleted(answer);
       return isCompleted || statements.length > 0 || removed.length > 0;
     };

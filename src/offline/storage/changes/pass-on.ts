@@ -1,4 +1,4 @@
-import { isNil, map, pick, some } from 'lodash-es';
+import { isEqual, isNil, map, pick, some } from 'lodash-es';
 import { getOriginalField, isForLineItems } from '../../../framework/records/line-item-fields';
 import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
@@ -76,7 +76,7 @@ export async function takePassedOn(
  * the change isn't for records of its module.
  */
 export function passOnAgain(
-  { model, table }: Subject,
+  { model, table }: Pick<Subject, 'model' | 'table'>,
   row: LogRow,
   item: State,
   former?: State,
@@ -86,6 +86,32 @@ export function passOnAgain(
   // The server has a newer value from the user, or got the line item later.
   const staysOut = former && wasLeftOut && isOpenIn(model, row, table, former);
   return staysOut ? { changes: row._tx_updated_fields ?? {}, item } : passToItem(model, row, table, item);
+}
+
+/** A record as the server has just told of it, and as the device had it. */
+interface News {
+  table: ModuleTable;
+  row: SqlRow;
+  stored?: SqlRow;
+}
+
+/**
+ * Does so for line items that the device didn't have yet, or that weren't open in the deal, and changes their rows. Returns the
+ * changes of the deals with a note of it.
+ */
+export function passOnToNews(model: OfflineModel, log: LogRow[], news: News[]): RecordRow[] {
+  return log.flatMap((row) => {
+    if (isLinkRow(row)) return [];
+    let deal = row;
+    for (const item of news) {
+      const isKnown = item.stored && some(listPassedOn(deal), { id: item.row.id });
+      const passed = !isKnown && passOnAgain({ ...item, model }, deal, item.row, item.stored);
+      if (!passed) continue;
+      item.row = passed.item;
+      deal = { ...deal, _tx_updated_fields: passed.changes };
+    }
+    return isEqual(deal, row) ? [] : [deal];
+  });
 }
 
 /** A line item that is closed, or in another deal, stays as it is. */

@@ -327,8 +327,15 @@ function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] 
   const fields = difference(listSentFields(row._tx_updated_fields), refused);
   const entered = fields.filter((name) => !row._tx_updated_fields?.[name]?.isLeftToServer);
   forgetOlder(update, row, row._tx_bean_id, { fields, entered });
-  for (const { id, after } of listPassedOn(row))
+  for (const { module, id, after } of listPassedOn(row)) {
     forgetOlder(update, row, id, { fields: Object.keys(after), entered: Object.keys(after) });
+    const creation = find(update.rowsOf(id), { _tx_action: CREATE });
+    if (!creation || isLinkRow(creation)) continue;
+    // The server has refused the new line item, so it couldn't pass the values on to it.
+    const values = update.session.table(module).toValues(after);
+    const passed = mapValues(values, (value) => ({ before: null, after: value }));
+    update.change({ ...creation, _tx_updated_fields: { ...creation._tx_updated_fields, ...passed } });
+  }
 }
 
 function forgetOlder(

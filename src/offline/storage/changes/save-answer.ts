@@ -8,7 +8,8 @@ import {
   selectPartners,
 } from '../../sql/link-statements';
 import type { End, Link, TableLink } from '../../sql/links';
-import { lacksFormerValues } from '../../sql/log-row';
+import { lacksFormerValues, type RecordReference } from '../../sql/log-row';
+import { updateTransaction } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { listChosenColumns } from '../log/partner-choices';
 import { WaitingChanges } from '../log/waiting-changes';
@@ -18,6 +19,7 @@ import { type AnsweredLink, type AnswerParts, takeApart } from '../records/serve
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { Deal, listUnclearTotals } from '../values/deal';
+import { passOnToNews } from './pass-on';
 
 /** A record's own fields say which partners it shows, so the answer for the record updates them. */
 const BOTH: End[] = ['own', 'related'];
@@ -31,12 +33,19 @@ interface Entry {
   date?: SqlValue;
 }
 
-/** Builds the statements that store an answer; none if the device has it already. */
-export async function planSave(session: StorageSession, answer: ServerAnswer): Promise<SqlStatement[]> {
+/**
+ * Builds the statements that store an answer; none if the device has it already. Also returns deals whose waiting changes now
+ * affect more line items.
+ */
+export async function planSave(
+  session: StorageSession,
+  answer: ServerAnswer,
+): Promise<{ statements: SqlStatement[]; deals: RecordReference[] }> {
   const parts = takeApart(session.model, answer);
-  if (!parts.records.length && !parts.links.length) return [];
+  if (!parts.records.length && !parts.links.length) return { statements: [], deals: [] };
   const { stored, partners, waiting } = await readStored(session, parts);
-  const chosen = listChosenColumns(session.model, await session.log.read());
+  const log = await session.log.read();
+  const chosen = listChosenColumns(session.model, log);
   const entries = new Map<string, Entry>();
 
   for (const { table, values, knownLists } of parts.records) {
@@ -64,6 +73,8 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     const next = known ? { ...row, date_modified: known } : row;
     entries.set(key, { table, stored: before, row: next, date: row.date_modified });
   }
+  // What the user has just entered is newer than a refused change of the deal.
+  const passing = answer.isChange ? [] : passOnToNews(session.model, log, [...entries.values()]);
   await addWaitingItems(session, entries);
   const pairs = parts.links.map((answered, index) =>
     planLink(session, answered, { answer, entries, stored, waiting, partners: partners[index] ?? [] }),
@@ -73,7 +84,10 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     storeCopy(session.model, table, row, before, { isAlone }),
   );
   const lost = await planRemovals(session, answer, parts.links, partners);
-  return [...records, ...pairs.flat(), ...lost];
+  return {
+    statements: [...records, ...pairs.flat(), ...lost, ...passing.map((row) => updateTransaction(row))],
+    deals: passing.map(({ _tx_bean_module: module, _tx_bean_id: id }) => ({ module, id })),
+  };
 }
 
 /** The waiting changes of a record go on from its whole version now, unless the user has to decide about them first. */
