@@ -425,7 +425,9 @@ export class History {
     const { ids, text, line, isUndone } = write;
     if (isUndone || text === '' || ids.some((id) => this.#isGone(id) || this.isUnwanted(id))) return true;
     if (text)
-      return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
+      return this.#listNewer(write).some(
+        (newer) => this.#hasArrived(newer) || JSON.stringify(log).includes(`"${newer}"`),
+      );
     // If the server has refused the new record, it doesn't need to know about the deletion.
     if (line?.startsWith('DELETE') && ids.length === 1 && !this.#exists(ids[0])) return true;
     const isInLog = log.some((row) => ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id)));
@@ -442,10 +444,12 @@ export class History {
     return meeting !== undefined && some(relations.related(meeting, link), { id: guest });
   }
 
-  /** A refused new record is corrected before it is sent again, so later values replace earlier ones. */
-  #isReplaced({ ids, field, text }: Write): boolean {
-    const later = this.writes.slice(this.writes.findIndex((write) => write.text === text) + 1);
-    return later.some((write) => write.field === field && isEqual(write.ids, ids));
+  /** A new record can be corrected before it is sent, so later values replace earlier ones. Returns a value with all later ones. */
+  #listNewer({ ids, field, text }: Write): string[] {
+    const later = this.writes.slice(this.writes.findIndex((write) => write.text === text));
+    return later.flatMap((write) =>
+      write.field === field && isEqual(write.ids, ids) ? (write.text ?? []) : [],
+    );
   }
 
   #hasArrived(text: string): boolean {
@@ -1070,13 +1074,16 @@ const steps = {
     for (const field of Object.keys(values)) history.touched.add(`${id} ${field}`);
     history.forget(id, Object.keys(values));
     const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') } };
+    // Until the app reports success, the phone may lose them when it dies. It can also have stored them already.
+    const writes = Object.entries(values).map(
+      ([field, text]): Write => ({ ids: [id], field, text, isUndone: true }),
+    );
+    history.writes.push(...writes);
     await history.ask(
       (callbacks) => app.api.records('update', module, { id, ...values }, {}, callbacks, options),
       () => {
         // If the deletion of the record is undone later, this doesn't come back either.
-        const isUndone = history.isUnwanted(id);
-        for (const [field, text] of Object.entries(values))
-          history.writes.push({ ids: [id], field, text, isUndone });
+        for (const write of writes) write.isUndone = history.isUnwanted(id);
       },
     );
   },
