@@ -124,7 +124,7 @@ test.each<[what: string, change: Change, outdated: string[]]>([
   [
     'gets a change that was waiting',
     { module: 'Contacts', record: { id: 'carl', attributes: { account_id: 'quay' } }, kind: 'sent' },
-    ['(Carl)', 'a call to Carl', '(quay)'],
+    ['Carl', 'a call to Carl', '(quay)'],
   ],
 ])('the screens load again what it concerns when the server %s', (_what, change, outdated) => {
   const { listOutdated } = start();

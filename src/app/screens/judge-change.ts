@@ -44,7 +44,7 @@ function judgeRecord(
   // It may have more related records than before.
   if (!record) return module === changed || { partialLoad: true };
   if (!model?.id) return undefined;
-  if (model.id === record.id) return !kind || { partialLoad: true };
+  if (model.id === record.id) return kind !== 'edited' || { partialLoad: true };
   if (refersTo(model, record)) return true;
   return refersTo(record, model) ? kind !== 'sent' || { partialLoad: true } : undefined;
 }

@@ -7,30 +7,27 @@ import { startScreens } from '../../test-screens';
 const deal = { id: 'o1', name: 'Oven', currency_id: '-99', amount: 260 };
 const contact = { id: 'c1', last_name: 'Lee', account_id: 'a1' };
 
-test.each<[what: string, address: string, answer: object, module: string, action?: LogRow['_tx_action']]>([
+test.each<[what: string, address: string, answer: object, module: string]>([
   ['a deal', 'Opportunities/o1', deal, 'RevenueLineItems'],
   ['the list of deals', 'Opportunities', { records: [deal] }, 'RevenueLineItems'],
   ['the list of the records themselves', 'Accounts', { records: [{ id: 'a1', name: 'Quay' }] }, 'Accounts'],
   ['a contact, which shows values of its account', 'Contacts/c1', contact, 'Accounts'],
   ['a deal whose total the device does not know', 'Opportunities/o1', { ...deal, amount: null }, 'Notes'],
-  ['a record that was created here', 'Cases/a1', { id: 'a1', name: 'Leak' }, 'Cases', SyncActions.CREATE],
-])(
-  '%s loads again, once for many changes that it depends on',
-  async (_what, address, answer, module, _tx_action = SyncActions.UPDATE) => {
-    const network = startScreens();
-    const countLoads = () => network.sent.filter(({ url }) => url.includes(address)).length;
-    const send = (_tx_bean_module: string, _tx_bean_id: string) =>
-      app.events.trigger('offline:tx:success', {
-        tx: { _tx_action, _tx_bean_module, _tx_bean_id } as LogRow,
-      });
-    app.controller.navigate(address);
-    await network.answer(address, answer);
-    if (module !== 'Notes') send('Notes', 'n1');
-    expect(countLoads()).toBe(0);
-    for (const _change of range(50)) send(module, 'a1');
-    await expect.poll(countLoads).toBe(1);
-  },
-);
+  ['the record itself', 'Cases/a1', { id: 'a1', name: 'Leak' }, 'Cases'],
+])('%s loads again, once for many changes that it depends on', async (_what, address, answer, module) => {
+  const network = startScreens();
+  const countLoads = () => network.sent.filter(({ url }) => url.includes(address)).length;
+  const send = (_tx_bean_module: string, _tx_bean_id: string) =>
+    app.events.trigger('offline:tx:success', {
+      tx: { _tx_bean_module, _tx_bean_id } as LogRow,
+    });
+  app.controller.navigate(address);
+  await network.answer(address, answer);
+  if (module !== 'Notes') send('Notes', 'n1');
+  expect(countLoads()).toBe(0);
+  for (const _change of range(50)) send(module, 'a1');
+  await expect.poll(countLoads).toBe(1);
+});
 
 test('a deal loads again, once, after its line items turned out to be deleted already', async () => {
   const network = startScreens();

@@ -1,7 +1,7 @@
 import { debounce, throttle } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { isForSeries, type LogRow, listIds, SyncActions } from '../../offline/sql/log-row';
+import { isForSeries, type LogRow, listIds } from '../../offline/sql/log-row';
 import { logError } from '../logger';
 import { reloadLayouts } from './layout-loading';
 import type { ScreenLayout } from './screen-layout';
@@ -27,7 +27,7 @@ export function followSentChanges(): (sent: { tx: LogRow }) => void {
     load();
   }, PAUSE);
   return ({ tx }) => {
-    const { _tx_action: action, _tx_bean_module: module, _tx_bean_id: id } = tx;
+    const { _tx_bean_module: module, _tx_bean_id: id } = tx;
     // The device knew only one event of the series.
     if (isForSeries(tx)) app.controller.layoutManager.noteChange({ module });
     app.controller.layoutManager.noteChange({
@@ -35,9 +35,6 @@ export function followSentChanges(): (sent: { tx: LogRow }) => void {
       record: { id, attributes: { ...listIds(tx) } },
       kind: 'sent',
     });
-    // The server completes a new record, for example with its number and the organiser of a meeting.
-    const created = { module, modelId: id };
-    if (action === SyncActions.CREATE) app.controller.layoutManager.invalidateLayouts({ detail: [created] });
     for (const layout of listOpen()) if (lacksTotal(layout.model)) layout.needLoadParams = true;
     if (listOutdated().length) load();
     sent.add(module);
