@@ -117,7 +117,7 @@ journey('unsaved data is only discarded when the user confirms it', async ({ pag
 });
 
 journey(
-  'a text goes on where it was after an administrator has changed the settings',
+  'a text is written to its end after an administrator has changed the settings',
   async ({ app, page }) => {
     const colleague = await signInAt(app.address, 'max');
     const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -127,15 +127,11 @@ journey(
     const text = page.getByRole('textbox', { name: 'Description' });
     await text.pressSequentially('Bakes');
     await app.configure({ offlineEnabled: false });
-    await tap('OK');
-    await tap('Description Bakes');
-    await text.evaluate((area: HTMLTextAreaElement) =>
-      area.setSelectionRange(area.value.length, area.value.length),
-    );
-    await text.pressSequentially(' at night');
+    await text.pressSequentially(' at night', { delay: 300 });
     await tap('Done');
     await save(page);
-    await getTitle(page, 'Ann Lee').waitFor();
-    expect((await colleague.send('GET Contacts/ann')).body.description).toBe('Bakes at night');
+    await tap('OK');
+    const readText = async () => (await colleague.send('GET Contacts/ann')).body.description;
+    await expect.poll(readText).toBe('Bakes at night');
   },
 );
