@@ -385,6 +385,8 @@ export class History {
     const isSale = ({ path }: { path: string }) =>
       /Opportunities|RevenueLineItems|revenuelineitems/.test(path);
     if (log.some(isFailed) || done.some((each) => each.phone !== this.phone && isSale(each))) return;
+    // A full phone can't store the server's answer, and shows the former stage until it has space and reads the line item again.
+    if (this.phone.wasFull) return;
     const all = [...this.server.crm.records.all('RevenueLineItems')];
     const items = new Map(all.map((item): [string, Attributes] => [item.id, { ...item }]));
     for (const row of log) {

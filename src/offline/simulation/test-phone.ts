@@ -107,6 +107,7 @@ export class TestPhone {
   questions: Question[] = [];
   /** Called with each new change, before it can be sent. */
   onWrite = (_row: LogRow) => {};
+  wasFull = false;
   /** The server has reported that its metadata has changed. */
   needsSync = false;
   readonly #server: TestServer;
@@ -288,6 +289,7 @@ export class TestPhone {
   }
 
   setFull(isFull: boolean): void {
+    this.wasFull ||= isFull;
     this.#database.isFull = isFull;
   }
 
