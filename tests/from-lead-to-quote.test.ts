@@ -95,9 +95,10 @@ journey('a text for a field that was removed during a conversion is not dropped'
   await press(page, 'Save');
   await press(page, 'Account');
   await press(page, 'Opportunity');
+  await press(page, 'Convert');
+  // While this question is open, the app doesn't ask for a sync.
   const body = JSON.stringify({ module: 'Contacts', name: 'department' });
   await fetch(`${app.address}/_sample/fields`, { method: 'DELETE', body });
-  await press(page, 'Convert');
   await press(page, 'Yes');
   await press(page, 'OK');
   await page.getByText('Department: Kitchen').waitFor();
