@@ -5,7 +5,6 @@ import { describe, test } from 'vitest';
 import { findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
 import type { Fault, SampleServerOptions } from '../server/index.ts';
-
 import type { ConfigChanges } from '../src/app/config/config.ts';
 import { offline } from '../src/app/config/offline.ts';
 import { enter } from './sign-in.ts';

@@ -3,7 +3,6 @@ import { app } from '../app';
 import { membersOf } from '../utils/members';
 import { copyAttributes } from './bean-changes';
 import { BeanCollection } from './bean-collection';
-import type { ContextAttributes } from './context';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes } from './model';
 import { TarvoBean } from './tarvo-bean';
@@ -20,15 +19,6 @@ interface PlainRecord
 interface PlainList {
   $list: string;
   records: PlainRecord[];
-}
-
-/**
- * Copies values as plain data, also the records among them. The returned function makes them anew, even if the app has got
- * other metadata in the meantime.
- */
-export function rememberValues(values: ContextAttributes): () => ContextAttributes {
-  const plain = toPlain(values);
-  return () => membersOf(fromPlain(plain));
 }
 
 /** Copies a value as plain data, wherever it contains records. Files and functions stay as they are. */

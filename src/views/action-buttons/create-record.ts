@@ -190,7 +190,7 @@ async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: Button
 }
 
 async function save(record: TarvoBean, step: ButtonStep): Promise<void> {
-  fillNewRecord(record, 'create');
+  fillNewRecord(record);
   addRequiredDates(record);
   await demandValid(record, FAILURE);
   await saveOnce(record, {

@@ -166,7 +166,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.serverSync = options.serverSync ?? true;
     this.relationshipFields = getLinkFields(this);
     if (!this.model) return;
-    if (this.isCreate) fillNewRecord(this.model, 'create');
+    if (this.isCreate) fillNewRecord(this.model);
     this.listenTo(this.model, 'error:validation', this.onValidationError);
     this.listenTo(this.model, LACK_CHANGE, () => this.#closeComingFields());
     this.listenTo(app.events, 'offline:data:updated', this.onStoredRecordChange);

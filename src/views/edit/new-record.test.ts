@@ -29,7 +29,7 @@ test.each<[who: string, field: Partial<FieldDefinition>, given: Attributes, user
 ])('assigns a new record to %s', (_who, field, given, userId) => {
   addFields('Accounts', { assigned_user_name: { type: 'relate', id_name: 'assigned_user_id', ...field } });
   const record = app.data.createBean('Accounts', given);
-  fillNewRecord(record, 'create');
+  fillNewRecord(record);
   expect(record.get('assigned_user_id')).toBe(userId);
 });
 
@@ -41,14 +41,14 @@ test.each<[who: string, preferred: unknown, given: unknown, teams: string[]]>([
   addFields('Accounts', { team_name: { type: 'teamset' } });
   preferences.default_teams = preferred;
   const record = app.data.createBean('Accounts', { team_name: given });
-  fillNewRecord(record, 'create');
+  fillNewRecord(record);
   expect(record.get('team_name')).toMatchObject(teams.map((name) => ({ name })));
 });
 
 test('leaves out default values that the user may not set', () => {
   const record = app.data.createBean('Accounts');
   app.acl.hasAccessToModel = (_action, _record, field) => field !== 'status';
-  fillNewRecord(record, 'create');
+  fillNewRecord(record);
   expect(record.attributes).toEqual({ employees: 1 });
 });
 

@@ -10,8 +10,8 @@ import { getChosenDuration, getEnd } from '../appointments/appointment-times';
 const EVERYBODY = [{ id: '1', name: 'Global', primary: true }];
 
 /** Gives a new record its default values: the assigned user and the teams that can see it. */
-export function fillNewRecord(record: TarvoBean, action: string): void {
-  dropLockedDefaults(record, action);
+export function fillNewRecord(record: TarvoBean): void {
+  dropLockedDefaults(record);
   assignToUser(record);
   if (!record.getFieldDefinition('team_name')) return;
   const teams = [record.get('team_name'), app.user.getPreference('default_teams')].find((each) => each);
@@ -19,9 +19,9 @@ export function fillNewRecord(record: TarvoBean, action: string): void {
 }
 
 /** The server rejects values of fields that the user may not edit. */
-function dropLockedDefaults(record: TarvoBean, action: string): void {
+function dropLockedDefaults(record: TarvoBean): void {
   const defaults = Object.keys(record.getDefault());
-  const locked = defaults.filter((name) => !app.acl.hasAccessToModel(action, record, name));
+  const locked = defaults.filter((name) => !app.acl.hasAccessToModel('create', record, name));
   record.set(Object.fromEntries(locked.map((name) => [name, undefined])), { unset: true });
 }
 

@@ -169,11 +169,6 @@ export class FiltersView extends StaticView {
     };
   }
 
-  /** Tells the list from others with the same module that are on show beside it, or under a picker. */
-  get listName(): string {
-    return `${this.options.subType ?? ''} ${this.#stateName}`;
-  }
-
   get #stateName(): string {
     const { parentModule, link } = this.context.attributes;
     return this.options.lastStateStoreKey ?? `filters:${parentModule ?? this.module}:${link ?? ''}`;

@@ -226,7 +226,7 @@ export class ConversionPlan {
   /** The new record with what the app fills in. */
   #propose(module: string, above: string[] = []): TarvoBean {
     const record = createFromLead(this.#getEntry(module), this.lead);
-    fillNewRecord(record, 'create');
+    fillNewRecord(record);
     const account = this.#belongsToAccount(module) ? this.#getOwnChoice('Accounts') : undefined;
     if (account?.id) record.set({ account_id: account.id, account_name: account.name });
     record.set(this.#getTaken(module, above));

@@ -35,20 +35,19 @@ export async function findHolder(
 
 /**
  * Forms show a record's partner in a field, such as the account of a contact, but the link is stored in a table of its
- * own. Updates the links to match the fields. `isMain` is false if the record has got another main partner since then.
+ * own. Updates the links to match the fields.
  */
 export function followRelatedFields(
   model: OfflineModel,
   module: string,
   row: SqlRow,
   stored?: SqlRow,
-  { isMain = true } = {},
 ): SqlStatement[] {
   return model.links(module).flatMap((link) => {
     const column = link.type === 'table' && link.shownIn.own?.id;
     if (!column) return [];
     const [before, after] = [readText(stored ?? {}, column), readText(row, column)];
-    if (before === after || (!isMain && link.isSingle.own)) return [];
+    if (before === after) return [];
     const id = readText(row, 'id');
     return [
       ...(before ? buildDeleteRelationship(model, link, { id, relatedId: before }, { shown: ['own'] }) : []),
@@ -57,7 +56,7 @@ export function followRelatedFields(
             model,
             link,
             { id, relatedId: after },
-            { shown: ['own'], isFirst: !stored, isMain },
+            { shown: ['own'], isFirst: !stored },
           )
         : []),
     ];
