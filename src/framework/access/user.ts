@@ -171,6 +171,11 @@ export class User extends Model<UserAttributes> {
     if (clear === true || Number(clear) === 1) this.clear({ silent: true });
   }
 
+  /** Changes a preference on this device only. */
+  setPreference(name: string, value: unknown): void {
+    this.set({ preferences: { ...this.get('preferences'), [name]: value } });
+  }
+
   // For extensions
 
   updateProfile(data: object, callback?: UserCallback): void {
@@ -180,11 +185,6 @@ export class User extends Model<UserAttributes> {
   /** Reads the formats and languages that the server supports. */
   loadLocale(callback: UserCallback): void {
     app.api.call('read', app.api.buildURL('locale'), undefined, report(callback));
-  }
-
-  /** Changes a preference on this device only. */
-  setPreference(name: string, value: unknown): void {
-    this.set({ preferences: { ...this.get('preferences'), [name]: value } });
   }
 
   /** The user's currency preferences. */

@@ -188,7 +188,7 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.ping(null, { ...callbacks, success });
   }
 
-  /** Lets the browser download records as one file. */
+  /** For extensions: lets the browser download records as one file. */
   exportRecords(
     { module, uid, ...params }: QueryParams & { module: string },
     iframe?: Element,

@@ -62,7 +62,7 @@ const ADDED_HANDLERS: Record<number, string> = {
  * the user. By default they all call `handleStatusCodesFallback`.
  */
 export class ErrorService {
-  /** For extensions: the labels of the messages for invalid values. */
+  /** The labels of the messages for invalid values. Extensions use them, too. */
   readonly errorName2Keys = VALIDATOR_LABELS;
 
   /** Handlers by HTTP status. Other statuses go to the fallback. */

@@ -92,7 +92,7 @@ export const actionButtons = {
 
   isActionSupported: (type: string): boolean => Object.hasOwn(Actions, type),
 
-  /** The layout of several buttons of a record. */
+  /** For extensions: the layout of several buttons of a record. */
   getDisplayType: (type: unknown): 'button' | 'buttonGroup' | 'dropdown' =>
     type === 'buttonGroup' || type === 'dropdown' ? type : 'button',
 

@@ -102,7 +102,7 @@ export class EmailComposeView extends NotesEditView {
     return [...super.getOrigin(), ...ways, ...people.map((each) => membersOf(each).id)];
   }
 
-  // For extensions
+  // Its purpose. Extensions use these names, too.
 
   get isReply(): boolean {
     return this.purpose === 'reply';

@@ -58,6 +58,7 @@ export const configurableListFields = {
     return `listFields:${module}`;
   },
 
+  /** For extensions. */
   getParamsFromKey(key: string): { module?: string } {
     return { module: KEY.exec(key)?.[1] };
   },

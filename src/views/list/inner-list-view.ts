@@ -538,6 +538,10 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this.listItemTpl;
   }
 
+  setListItemTpl(name?: string): void {
+    if (name) this.listItemTpl = name;
+  }
+
   getListItemDataProvider(_record?: TarvoBean): string {
     return this.listItemDataProvider;
   }
@@ -746,10 +750,6 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   getPanels(): ListPanel[] {
     return this.panels;
-  }
-
-  setListItemTpl(name?: string): void {
-    if (name) this.listItemTpl = name;
   }
 
   setListItemDataProvider(name?: string): void {
