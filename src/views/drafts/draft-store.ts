@@ -9,13 +9,6 @@ import type { KeptDraft } from './drafts';
 
 const TABLE = 'CREATE TABLE IF NOT EXISTS drafts (user TEXT, screen TEXT, content TEXT, files TEXT)';
 
-/** Earlier versions have stored whether the user's server uses HTTPS. */
-const TIDY = `UPDATE drafts SET user = replace(replace(user, 'https://', ''), 'http://', '') WHERE user LIKE 'http%://%'`;
-
-/** Earlier versions have also stored mere choices, such as settings. Of an envelope, `true` only notes that it was asked for. */
-const isOutdated = (screen: string, { parts }: KeptDraft) =>
-  /^(settings|filter$|envelope )/.test(screen) && parts !== true;
-
 /** The drafts of a user that wait until the device has answered earlier requests. */
 interface Turn {
   drafts: { screen: string; text: string; files: Map<string, Blob> }[];
@@ -46,10 +39,9 @@ export class DraftStore {
       const drafts = new Map<string, KeptDraft>();
       for (const row of rows) {
         const files = await this.#readFiles(row);
-        const screen = String(row.screen);
         // Another version of the app may have written it. The others still return.
         const draft = callSafely('Reading a draft', () => fromText(String(row.content), files));
-        if (draft && !isOutdated(screen, draft)) drafts.set(screen, draft);
+        if (draft) drafts.set(String(row.screen), draft);
       }
       return drafts;
     });
@@ -136,8 +128,8 @@ export class DraftStore {
   async #transact(statements: SqlStatement[]): Promise<SqlRow[][]> {
     this.#database ??= await this.#open();
     const database = this.#database;
-    const run = () => database.transaction([{ sql: TABLE }, { sql: TIDY }, ...statements]);
-    const [, , ...answers] = await run().catch(async (error) => {
+    const run = () => database.transaction([{ sql: TABLE }, ...statements]);
+    const [, ...answers] = await run().catch(async (error) => {
       if (!isDamage(error)) throw error;
       // The others are lost, but not what the user writes from now on.
       await database.replaceFile();

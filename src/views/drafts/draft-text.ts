@@ -3,7 +3,7 @@ import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { getFileId, setFileId } from '../edit/file-ids';
-import type { Draft, KeptDraft } from './drafts';
+import type { KeptDraft } from './drafts';
 
 /** Stands for a file in the text of a draft. */
 interface FileMark {
@@ -23,9 +23,6 @@ const SECRET_TYPES = ['password', 'encrypt'];
 
 /** Stands for a file that the device doesn't have. */
 const LOST = {};
-
-/** What the drafts of earlier versions lack. */
-const ADDED: Pick<Draft, 'sentParts'> = { sentParts: {} };
 
 /** Writes a draft as text. Its files have to be stored apart, under the names in the map. */
 export function toText(draft: KeptDraft): { text: string; files: Map<string, Blob> } {
@@ -60,7 +57,7 @@ export function fromText(text: string, files: Map<string, ArrayBuffer | Blob>): 
     setFileId(file, $file);
     return file;
   });
-  return leaveOutLost({ ...ADDED, ...draft });
+  return leaveOutLost(draft);
 }
 
 function leaveOutLost(draft: KeptDraft): KeptDraft {

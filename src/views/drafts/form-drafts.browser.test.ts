@@ -9,17 +9,7 @@ import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
 import { getInput, type, writeText } from '../edit/test-form';
 import { create, openForm, read, sendAsColleague, waitForForm } from '../edit/test-server-form';
-import { describeScreen } from './drafts';
-import {
-  fileStore,
-  files,
-  limitRequests,
-  makeDraftsOld,
-  pause,
-  readDevice,
-  restart,
-  startOnPhone,
-} from './test-phone';
+import { fileStore, files, limitRequests, pause, readDevice, restart, startOnPhone } from './test-phone';
 
 let network: FaultyNetwork;
 
@@ -51,7 +41,6 @@ test('a form returns with its file, the text being typed and that of the screen 
   await pause();
   expect(record.get('description')).toBeFalsy();
 
-  await makeDraftsOld();
   await restart();
   const { record: same } = await waitForForm();
   expect(getAddress()).toBe('#Contacts/create');
@@ -84,18 +73,6 @@ test('the form in a process returns before the app has loaded the area of its re
   await pause();
   await restart();
   expect((await waitForForm()).record.get('name')).toBe('Oven');
-});
-
-test('choices that earlier versions of the app have stored do not return', async () => {
-  const place = { address: '#Settings', module: 'Settings', isNew: false };
-  const keep = (name: string, parts: unknown) => app.drafts?.keep('max', name, describeScreen(place, parts));
-  for (const name of ['settings', 'settings 1', 'filter']) keep(name, undefined);
-  keep('envelope dashlet-1 account-1', { documents: [{ id: 'document-1' }], isOpen: true });
-  // The server was asked for this one.
-  keep('envelope account-1 document-1', true);
-  await pause();
-  await restart();
-  expect([...(app.drafts?.getAll('max').keys() ?? [])]).toEqual(['envelope account-1 document-1']);
 });
 
 test('a form that fails to open leads to the start screen, and returns once it works again', async () => {

@@ -66,9 +66,5 @@ export async function pause(): Promise<void> {
   await app.drafts?.write();
 }
 
-/** Leaves the drafts as the first version of the app that kept them has written them. */
-export const makeDraftsOld = () =>
-  database.transaction([{ sql: "UPDATE drafts SET content = json_remove(content, '$.sentParts')" }]);
-
 export const readDevice = async (): Promise<string> =>
   JSON.stringify(await database.transaction([{ sql: 'SELECT * FROM drafts' }]));

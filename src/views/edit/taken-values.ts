@@ -26,12 +26,12 @@ export interface AwaitedPart {
   populations: Population[];
 }
 
-/** What a record takes from chosen ones, as plain data. Phones have this from earlier versions of the app. */
+/** What a record takes from chosen ones, as plain data. */
 export interface TakenDraft {
   /** What is still to come. */
   awaited?: AwaitedPart[];
   /** What has arrived, and the values that the record had before. */
-  given?: { values: Attributes; before: Attributes; currency_id?: unknown };
+  given?: { values: Attributes; before: Attributes; currency_id: unknown };
 }
 
 /** The form stops waiting when it closes. */

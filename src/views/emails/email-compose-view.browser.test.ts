@@ -105,6 +105,9 @@ test('a restored draft of a reply has each recipient once', async () => {
   form?.unsaved?.begin();
   form?.model?.set('name', 'Sorry');
   expireSession();
+  // Phones keep drafts under their names when the app is updated, so these never change.
+  const [name] = [...(app.drafts?.getAll(app.user.get('id')).keys() ?? [])];
+  expect(name).toBe('#Emails Emails  1  e1 true false false false ');
   const { model } = (await reply()) ?? {};
   expect([model?.get('name'), model?.getRecords('to_collection')?.length]).toEqual(['Sorry', 1]);
 });

@@ -18,7 +18,7 @@ const comment = {
   link: { name: 'comments', isNew: true, module: 'Activities', values: { id: 'activity-5' } },
 };
 
-// These are on phones, so they never change. A new kind of opening gets another row.
+// Phones keep these when the app is updated, so they never change. A new kind of opening gets another row.
 test.each<[what: string, address: string, stored: Opening, view: new (options: never) => View, data: object]>(
   [
     [
@@ -60,7 +60,7 @@ test.each<[what: string, address: string, stored: Opening, view: new (options: n
     ],
   ],
 )(
-  '%s returns from what earlier versions of the app have stored',
+  '%s returns from what the phone has stored before an update of the app',
   async (_what, address, stored, view, data) => {
     await startWithServer('openings', appointments, leadConversion, posts);
     app.controller.navigate(address);

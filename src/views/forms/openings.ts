@@ -7,8 +7,8 @@ import type { OpenedPost } from '../posts/write-post';
 
 declare module '../drafts/drafts' {
   /**
-   * One member says what the user is doing. Without any, the screen is the form of a new record. Phones have this from earlier
-   * versions of the app, so the members keep their names.
+   * One member says what the user is doing. Without any, the screen is the form of a new record. Phones keep this when
+   * the app is updated, so the members keep their names.
    */
   interface Opening extends OpenedForm {
     series?: OpenedSeries;

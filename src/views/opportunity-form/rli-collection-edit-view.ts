@@ -43,8 +43,8 @@ interface ItemDraft extends Pick<Draft, 'values' | 'unfinished'> {
 
 interface LineItemsDraft {
   items: ItemDraft[];
-  /** Removed line items that the server may have. Missing in drafts of earlier versions. */
-  removed?: ItemDraft[];
+  /** Removed line items that the server may have. */
+  removed: ItemDraft[];
   /** What the user had entered in the opportunity before it got line items. */
   totals: EnteredTotals;
 }
@@ -255,7 +255,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     }));
   }
 
-  enterDraft({ items, removed = [], totals }: LineItemsDraft): void {
+  enterDraft({ items, removed, totals }: LineItemsDraft): void {
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
     this.#totals = items.length ? totals : readEnteredTotals(parentModel, LINE_ITEMS);

@@ -48,7 +48,7 @@ interface RecordDraft extends TakenDraft {
   /** The id that a new record has if the server already stored it. */
   newId?: string;
   values: Attributes;
-  /** The amounts and the currency that the user has changed. Drafts of earlier versions of the app lack them. */
+  /** The amounts and the currency that the user has changed. Missing for a new record. */
   seen?: Attributes;
   conversion?: Conversion;
   sentAlong?: Attributes[];
