@@ -14,7 +14,7 @@ declare module '../app/stores/settings-store' {
       syncDate?: string;
       /** The server's time when an unfinished full sync first started. It may have been interrupted since. */
       fullSyncStart?: string;
-      /** Where the stored callers are from. Older versions don't store it. */
+      /** Where the stored callers are from. */
       sources?: CallerSources;
       [name: string]: unknown;
     };

@@ -265,25 +265,6 @@ test.each<{ closed: string; acl: AccessMap; modules: string[] }>([
   expect(await readCallers()).toHaveLength(3);
 });
 
-test('callers of an earlier version of the app stay until the server can send them again', async () => {
-  await syncAll();
-  saveSyncState({ sources: undefined });
-  const run = sync.start();
-  await network.next('ping/whattimeisit');
-  expect([(await readCallers())?.length, refreshCallerIdData.mock.calls.length]).toEqual([3, 1]);
-  await tellTime();
-  await tellTime();
-  await network.answer('Contacts?', { records: [bob] });
-  await network.answer('Leads?', { records: [] });
-  await run;
-  expect(await readCallers()).toEqual([
-    [7, 'Bob'],
-    [55, 'Bob'],
-  ]);
-  await sync.start();
-  expect(network.sent).toEqual([]);
-});
-
 test('when the user turns the feature off, the callers are deleted and no others are fetched', async () => {
   await syncAll();
   isEnabled = false;

@@ -47,7 +47,7 @@ export class CallerIdSync {
         return;
       }
       tellOfEncryption();
-      await this.#followRights(signal);
+      await this.#followRights();
       const { status } = readSyncState();
       if (status === 'complete' || status === 'error') this.#planUpdate();
       else await this.#synchronize(signal);
@@ -57,7 +57,7 @@ export class CallerIdSync {
   synchronize({ isUpdate }: CallerSyncOptions = {}): Promise<void> {
     return this.#begin(async (signal) => {
       if (!(await app.callerId?.isEnabled())) return;
-      await this.#followRights(signal);
+      await this.#followRights();
       await this.#synchronize(signal, isUpdate);
     });
   }
@@ -103,14 +103,10 @@ export class CallerIdSync {
     await (isHardReset ? this.#storage.drop() : this.#storage.dropData());
   }
 
-  /**
-   * With other rights, the stored names and numbers may be closed to the user, or others may be missing. Nobody knows the
-   * rights of callers that an earlier version has stored: they stay until the server can send them again.
-   */
-  async #followRights(signal: AbortSignal): Promise<void> {
+  /** With other rights, the stored names and numbers may be closed to the user, or others may be missing. */
+  async #followRights(): Promise<void> {
     const { status, sources } = readSyncState();
-    if (status === 'notStarted' || isEqual(sources, listSources())) return;
-    if (sources || (await fetchServerTime(signal))) await this.#clear({ isHardReset: true });
+    if (status !== 'notStarted' && !isEqual(sources, listSources())) await this.#clear({ isHardReset: true });
   }
 
   #planUpdate(): void {
