@@ -13,7 +13,8 @@ test.each([
   ['fails, so the next start asks again', 500, { error: 'fatal_error' }, 0, 1],
 ])('after an interrupted save, the server %s', async (_what, status, answer, alerts, requests) => {
   const network = startApp();
-  app.settingsStore.setSetting({ store: 'settings', name: 'uploads', value: [upload] });
+  const value = [{ ...upload, user: describeUser() }];
+  app.settingsStore.setSetting({ store: 'settings', name: 'uploads', value });
   const telling = tellOfInterruptedUploads();
   await network.answer('Documents/d1?', answer, status);
   await telling;

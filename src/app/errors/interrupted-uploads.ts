@@ -17,8 +17,8 @@ interface Upload {
   id: string;
   field: string;
   fileName: string;
-  /** Who was saving it. Others can have signed in since. Missing if an earlier version of the app has noted it. */
-  user?: string;
+  /** Who was saving it. Others can have signed in since. */
+  user: string;
 }
 
 const UPLOADS = { store: Stores.SETTINGS, name: 'uploads' } as const;
@@ -27,7 +27,7 @@ const UPLOADS = { store: Stores.SETTINGS, name: 'uploads' } as const;
 const running = new Set<string>();
 
 /** Notes a file that the device doesn't keep, so that its loss doesn't go unnoticed if the app is closed meanwhile. */
-export function noteUpload(upload: Upload): void {
+export function noteUpload(upload: Omit<Upload, 'user'>): void {
   running.add(upload.id);
   const others = app.settingsStore.getSetting(UPLOADS) ?? [];
   app.settingsStore.setSetting({ ...UPLOADS, value: [...others, { ...upload, user: describeUser() }] });
@@ -45,7 +45,7 @@ export function forgetUploads(id: string): void {
 /** Tells the user about files that were lost because the app was closed while it saved their record. */
 export async function tellOfInterruptedUploads(): Promise<void> {
   for (const upload of app.settingsStore.getSetting(UPLOADS) ?? []) {
-    const { module, id, field, user = describeUser() } = upload;
+    const { module, id, field, user } = upload;
     if (running.has(id) || user !== describeUser()) continue;
     const url = app.api.buildURL(module, 'read', { id }, { fields: field });
     const answer = await app.api.callAsync('read', url).catch((error) => error);

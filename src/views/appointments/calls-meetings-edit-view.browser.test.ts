@@ -175,8 +175,6 @@ test.each([
 });
 
 test.each([
-  // Earlier versions of the app have emptied this field, which the server refuses.
-  [{ repeat_interval: '' }, { repeat_interval: 1 }],
   [
     { repeat_type: 'Weekly', repeat_dow: '1' },
     { repeat_dow: '1', repeat_selector: 'None' },

@@ -9,24 +9,14 @@ import { isTemporaryFilterId, readClauses, type SavedFilter } from './saved-filt
  * server.
  */
 export function getStoredFilters(module: string): SavedFilter[] {
-  const filters = parse(app.tarvo.stores.filters?.get(module));
-  // The cast is safe: only this file writes the entry.
-  return Array.isArray(filters) ? (filters as SavedFilter[]) : [];
+  const text = app.tarvo.stores.filters?.get(module);
+  // Only this file writes the entry.
+  return isString(text) ? JSON.parse(text) : [];
 }
 
-/** Stores the list as JSON text. All versions of the app use this format, so an update keeps the user's filters. */
+/** Replaces all of the user's filters for the lists of a module. */
 export function storeFilters(module: string, filters: SavedFilter[]): void {
   app.tarvo.stores.filters?.set(module, JSON.stringify(filters));
-}
-
-/** Some test versions stored the list itself. */
-function parse(stored: unknown): unknown {
-  if (!isString(stored)) return stored;
-  try {
-    return JSON.parse(stored);
-  } catch {
-    return undefined;
-  }
 }
 
 /** Adds a new filter at the end, or replaces a changed one in its place. */

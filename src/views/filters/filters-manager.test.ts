@@ -43,16 +43,11 @@ beforeEach(() => {
 });
 
 describe('on the device', () => {
-  test.each<[what: string, stored: unknown, ids: string[]]>([
-    ['text', JSON.stringify([own('a')]), ['a']],
-    ['a list', [own('a')], ['a']],
-    ['damaged text', '[{', []],
-  ])('reads filters that were stored as %s, and stores them as text', (_what, stored, ids) => {
-    app.tarvo.stores.filters?.set('Accounts', stored);
-    expect(getIds()).toEqual(ids);
+  test('reads and stores filters as text', () => {
+    app.tarvo.stores.filters?.set('Accounts', JSON.stringify([own('a')]));
     save({ id: 'b', name: 'Big' });
     expect(app.tarvo.stores.filters?.get('Accounts')).toBe(JSON.stringify(getStoredFilters('Accounts')));
-    expect(getIds()).toEqual([...ids, 'b']);
+    expect(getIds()).toEqual(['a', 'b']);
   });
 
   test('keeps the position of a filter, adds a new one at the end, and puts the applied one first', () => {
