@@ -136,7 +136,7 @@ export class SessionClient extends RequestSender {
 
   /**
    * Forgets the tokens if another server has issued them, or if the device has the data of another user: it was full, or the
-   * app was closed too soon. The changes of that user must not be sent with them. Old versions of the app stored neither.
+   * app was closed too soon. The changes of that user must not be sent with them. Tokens without a server or user stay.
    */
   keepTokensOf(siteUrl = '', userId?: string): void {
     const isOtherServer = (this.tokens.get('issuer') ?? siteUrl) !== siteUrl;

@@ -10,12 +10,9 @@ const MODULES_KEY = 'meta:modules';
 export const BASE_HASH = '_base_';
 /** Marks stored data as incomplete. No server has this hash, so the first response after the next start asks for a sync. */
 export const INCOMPLETE_HASH = 'incomplete';
-/**
- * The version of the code that has stored the data is a part of it: even versions that don't know about it replace it with
- * the data. Users can get an older version again when a release is withdrawn.
- */
+/** With the version of the code that has stored it. Users can get an older one again when a release is withdrawn. */
 interface StoredData extends Metadata {
-  _version?: string;
+  _version: string;
 }
 
 const getModuleKey = (module: string) => `meta:module:${module}`;

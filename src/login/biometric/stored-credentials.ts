@@ -28,7 +28,7 @@ export async function hasCredentials(): Promise<boolean> {
 export async function releasePassword(userName: string): Promise<string | undefined> {
   const { keychain } = app;
   if (!keychain || (await keychain.fetchWithNoCache('username')) !== userName) return undefined;
-  // Older versions didn't store the server. Their password belongs to the server of the last sign-in.
+  // Without a server, the password belongs to that of the last sign-in.
   const server = (await keychain.fetchWithNoCache('server')) ?? app.loginManager.getSetting('siteUrl');
   const isForThisServer = () => app.loginManager.getTempSetting().siteUrl === server;
   if (!isForThisServer()) return undefined;

@@ -68,7 +68,7 @@ function linkMarks(tag: RecordReference): [mark: string, markup: string][] {
   const shown = htmlEntitiesToString({ stringToTransform: name });
   const isVisible = getLinkedModules().includes(module);
   const mention = isVisible ? link(tag, app.lang.get(shown)) : escapeHtml(shown);
-  // Earlier versions of the app have escaped names in another way than templates.
+  // The text can have the name as it is, or escaped in either way.
   const forms = [name, escapeHtml(name), Handlebars.escapeExpression(name)];
   return forms.map((form) => [`@[${module}:${id}:${form}]`, mention]);
 }

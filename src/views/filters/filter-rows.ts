@@ -131,7 +131,7 @@ export function readRows(
   });
 }
 
-/** Earlier versions of the app also asked for a currency where there is no amount. */
+/** A filter from elsewhere can also name a currency where there is no amount. */
 function isBuiltAs(clause: FilterClause, row: FilterRow, field: FieldDefinition): boolean {
   const built = buildClause(row, field);
   return isEqual(built, clause) || isEqual({ $and: [{ currency_id: row.currency_id }, built] }, clause);
