@@ -1,7 +1,9 @@
 import dayjs, { type ManipulateType } from 'dayjs';
+import { escape as escapeMarkup } from 'lodash-es';
 import { ApiError } from '../http/api-error.ts';
 import { demand } from './access.ts';
 import { isEmpty, toMoment } from './field-kinds.ts';
+import { placeholderFiller } from './placeholders.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
 import { repeat, repeatedDays, zoneOf } from './series.ts';
@@ -52,7 +54,7 @@ function planSolution(_scope: Scope, record: StoredRecord | undefined): Change {
   };
 }
 
-/** Sends an email as soon as it is ready, and archives it as sent. */
+/** Fills in and sends an email as soon as it is ready, and archives it as sent. */
 function planSending(
   { crm, user }: Scope,
   record: StoredRecord | undefined,
@@ -67,6 +69,13 @@ function planSending(
     email.state = 'Archived';
     email.date_sent = toMoment(new Date().toISOString());
     const find = (name: string) => crm.relations.related(email, crm.schema.link('Emails', name));
+    const records = [email, ...find('to')].flatMap(
+      ({ parent_type, parent_id }) => crm.records.find(String(parent_type), parent_id) ?? [],
+    );
+    const fill = placeholderFiller({ crm, user }, records);
+    email.name = fill(email.name);
+    email.description = fill(email.description);
+    email.description_html = fill(email.description_html, escapeMarkup);
     crm.outbox.push({
       id: email.id,
       subject: email.name,

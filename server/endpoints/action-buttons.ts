@@ -1,9 +1,8 @@
 import { escape as escapeMarkup } from 'lodash-es';
-import { readerOf } from '../crm/field-readers.ts';
+import { placeholderFiller } from '../crm/placeholders.ts';
 import { evaluateFor } from '../crm/record-formulas.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
-import { moduleNames } from '../modules/module-names.ts';
 import type { Call } from './call.ts';
 import { findRecord } from './records.ts';
 
@@ -25,23 +24,14 @@ export function evaluateAddress(call: Call) {
 
 /** Fills an email template with the values of a record, and finds the recipients. */
 export function evaluateEmailTemplate(call: Call) {
-  const { crm, user } = call;
   const { emailToData, targetTemplateId, targetRecordModule, targetRecordId } = bodyMembers(
     call.request.body,
   );
   const target = findTarget(call, targetRecordModule, targetRecordId);
   const template = findTarget(call, 'EmailTemplates', targetTemplateId).record;
   const address = String(evaluate(target, bodyMembers(emailToData).formulaElement) || '');
-  const { _module: module } = target.record;
-  const prefix = Object.entries(moduleNames)
-    .find(([name]) => name === module)?.[1]
-    .singular.en_us.toLowerCase();
-  const fill = (text: unknown, encode = (value: string) => value) =>
-    String(text ?? '').replace(new RegExp(`\\$${prefix}_(\\w+)`, 'g'), (placeholder, field: string) => {
-      const read = readerOf(crm, user, module, field);
-      return read ? encode(String(read(target.record) ?? '')) : placeholder;
-    });
-  const { email_address, id } = address ? crm.addresses.enter(address) : {};
+  const fill = placeholderFiller(call, [target.record]);
+  const { email_address, id } = address ? call.crm.addresses.enter(address) : {};
   return {
     emailTo: email_address ? [{ email_address, email_address_id: id }] : [],
     subject: fill(template.subject),

@@ -3,7 +3,7 @@ import { startServer, type TestClient, type TestServer } from '../test-client.ts
 
 const data = {
   records: {
-    Contacts: [{ id: 'ines', last_name: 'Duarte', email: [{ email_address: 'ines@bakery.example' }] }],
+    Contacts: [{ id: 'ines', last_name: "D'Or", email: [{ email_address: 'ines@bakery.example' }] }],
     Documents: [{ id: 'plan', name: 'Plan' }],
     UserSignatures: [{ id: 'short', name: 'Short', created_by: 'user-sally' }],
   },
@@ -44,22 +44,30 @@ it('sending a draft archives it, with its participants and files', async () => {
   expect(draft).toMatchObject({ state: 'Draft', from_collection: { records: [] } });
 
   const send = (outbound_email_id: string) =>
-    sally.send(`PUT Emails/${draft.id}`, { body: { state: 'Ready', name: 'Plan', outbound_email_id } });
+    sally.send(`PUT Emails/${draft.id}`, {
+      body: {
+        state: 'Ready',
+        name: 'Plan for $contact_last_name',
+        description_html: '<p>Dear $contact_last_name</p>',
+        outbound_email_id,
+      },
+    });
   expect((await send('mail-max')).status).toBe(422);
   expect((await server.control.send('GET outbox')).body).toEqual([]);
   expect((await send('mail-sally')).body).toMatchObject({
     state: 'Archived',
     date_sent: expect.stringMatching(/^20/),
+    description_html: '<p>Dear D&#39;Or</p>',
     from_collection: {
       records: [{ _link: 'from', email_address: 'sally@crm.example', parent_name: 'Sally Brandt' }],
     },
     to_collection: {
-      records: [{ _link: 'to', email_address: 'ines@bakery.example', parent_name: 'Duarte' }],
+      records: [{ _link: 'to', email_address: 'ines@bakery.example', parent_name: "D'Or" }],
     },
     attachments_collection: { records: [{ filename: 'plan.txt', file_size: 4 }] },
   });
   expect((await server.control.send('GET outbox')).body).toEqual([
-    { id: draft.id, subject: 'Plan', recipients: ['ines@bakery.example'], files: ['plan.txt'] },
+    { id: draft.id, subject: "Plan for D'Or", recipients: ['ines@bakery.example'], files: ['plan.txt'] },
   ]);
 });
 
