@@ -39,10 +39,7 @@ const home: Dashlet[] = [
   simple('forecast-pareto', 'LBL_DASHLET_PARETO', { module: 'Forecasts', visibility: 'user' }),
   simple('forecastdetails', 'LBL_DASHLET_FORECAST', { module: 'Forecasts' }),
   simple('bubblechart', 'LBL_DASHLET_TOP10', { visibility: 'user' }),
-  list('Opportunities', 'LBL_DASHLET_DEALS', {
-    display_columns: ['name', 'account_name', 'amount', 'date_closed'],
-    filter_id: 'closing_this_month',
-  }),
+  list('Opportunities', 'LBL_DASHLET_DEALS', { filter_id: 'closing_this_month' }),
   simple('dashlet-inbox', 'LBL_DASHLET_INBOX', { module: 'zulo_Inbox', limit: '10' }),
   simple('inactive-tasks', 'LBL_DASHLET_DONE', { limit: '10', visibility: 'user' }),
   simple('history', 'LBL_DASHLET_HISTORY', { limit: '10', filter: '7', visibility: 'user' }),
