@@ -16,7 +16,7 @@ export function addAppointments(world: World, deals: Deal[]): void {
       for (const [index, hour] of hours.entries()) {
         if (!isFullDay && random.chance(0.6)) continue;
         const isCall = isFullDay ? index % 2 === 1 : random.chance(0.4);
-        addAppointment(world, owner, random.pick(openDeals), { isCall, day, hour });
+        addAppointment(world, owner, random.pick(openDeals), { isCall, workday, day, hour });
       }
     }
   }
@@ -25,14 +25,15 @@ export function addAppointments(world: World, deals: Deal[]): void {
 
 interface Slot {
   isCall: boolean;
+  workday: number;
   day: number;
   hour: number;
 }
 
 function addAppointment(world: World, owner: string, { id, company }: Deal, slot: Slot): void {
   const { random } = world;
-  const { isCall, day, hour } = slot;
-  const [name, description] = random.pick(isCall ? calls : meetings);
+  const { isCall, workday, day, hour } = slot;
+  const [name, description] = world.plan(isCall ? calls : meetings, owner, workday);
   const isAboutDeal = random.chance(0.6);
   const appointment = world.add(
     isCall ? 'Calls' : 'Meetings',

@@ -7,15 +7,17 @@ export function addTasks(world: World, deals: Deal[], count: number): void {
   const { random, clock } = world;
   for (let number = 0; number < count; number++) {
     const { id, company } = random.pick(deals);
-    const [name, description] = random.pick(tasks);
-    const day = clock.workday(random.whole(-40, 20));
+    const owner = random.chance(0.3) ? 'user-sally' : company.owner;
+    const workday = random.whole(-28, 14);
+    const [name, description] = world.plan(tasks, owner, workday);
+    const day = clock.addWorkdays(workday);
     const isDone = random.chance(0.85) && day < 0;
     const progress = random.pick(['Not Started', 'Not Started', 'In Progress', 'Deferred']);
     const isAboutDeal = random.chance(0.5);
     world.add(
       'Tasks',
       {
-        owner: random.chance(0.3) ? 'user-sally' : company.owner,
+        owner,
         age: Math.max(0, -day) + random.whole(1, 10),
       },
       {

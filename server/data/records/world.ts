@@ -1,6 +1,7 @@
 import type { SampleData, SampleFile, SampleRecord } from '../../module-definition.ts';
 import { type ModuleName, moduleNames } from '../../modules/module-names.ts';
 import { everybody } from '../../modules/teams.ts';
+import type { Subject } from '../words/work.ts';
 import { Clock } from './clock.ts';
 import { Random } from './random.ts';
 
@@ -27,6 +28,7 @@ export class World {
   readonly random = new Random(20260531);
   readonly clock: Clock;
   readonly data: Required<SampleData> = { records: {}, links: {}, files: [] };
+  readonly #planned = new Set<string>();
   readonly #tags: { id: string; name: string; name_lower: string }[];
 
   constructor(now: Date) {
@@ -67,6 +69,17 @@ export class World {
 
   attach(module: ModuleName, id: string, field: string, content: FileContent): void {
     this.data.files.push({ module, id, field, ...content });
+  }
+
+  /**
+   * Picks a subject that the user doesn't have on this working day yet: two alike would look like one that is shown twice.
+   */
+  plan(subjects: Subject[], owner: string, workday: number): Subject {
+    const keyOf = ([name]: Subject) => `${owner} ${workday} ${name}`;
+    const free = subjects.filter((subject) => !this.#planned.has(keyOf(subject)));
+    const subject = this.random.pick(free.length ? free : subjects);
+    this.#planned.add(keyOf(subject));
+    return subject;
   }
 
   /** Usually no tags, sometimes one or two. */
