@@ -19,7 +19,7 @@ export function addCalendars(world: World): void {
 const rushDays: [name: string, day: number, hour: number, minutes: number, guests: string[]][] = [
   ['Plan the new showroom', 1, 9, 90, ['user-teresa']],
   ['Choose the ovens', 1, 10, 60, ['user-anouk', 'user-lin']],
-  ['Talk to the bank', 1, 10, 105, []],
+  ['Talk to the bank', 1, 10, 105, ['user-max']],
   ['Move the machines over night', 1, 22, 240, ['user-kwame']],
   ['Bakery fair in Porto', 3, 0, 2 * 24 * 60, ['user-teresa', 'user-lin']],
 ];
