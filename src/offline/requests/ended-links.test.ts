@@ -123,19 +123,3 @@ test.each([
   expect(await phone.readLog()).toEqual([]);
   expect(show.mock.calls.some(([key]) => key === 'lost_links')).toBe(!account);
 });
-
-test('changes that earlier versions have refused for the sake of their link are sent after an update', async () => {
-  const { changes, log, setup } = phone.layers.storage;
-  const path = { module: 'Accounts', ...LINK };
-  setOnline(false);
-  await changes.updateRelated(path, { id: 'c1', title: 'Chef' });
-  await changes.createRelated(path, { id: 'c2', last_name: 'Ray' });
-  for (const row of await phone.readLog()) await log.resolve(row, { kind: 'failed', status: 404 });
-  await server.act('DELETE Accounts/a1');
-  setOnline(true);
-  await phone.exchange();
-  expect(await phone.readLog()).toHaveLength(2);
-  await setup.migrate(app.metadata.get(), { serverTime: '' });
-  await phone.exchange();
-  expect([getTitle(), server.crm.records.get('Contacts', 'c2').last_name]).toEqual(['Chef', 'Ray']);
-});

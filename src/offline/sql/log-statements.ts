@@ -1,6 +1,6 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
-import { type LogRow, NO_ERROR, SyncActions } from './log-row';
+import { type LogRow, NO_ERROR } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks } from './statement';
 
@@ -17,7 +17,7 @@ export function selectAllTransactions(): SqlStatement {
   return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid` };
 }
 
-/** Also works with the tables of earlier versions. */
+/** Also works before the tables are updated. */
 export function countTransactions(): SqlStatement {
   return { sql: 'SELECT COUNT(*) AS total FROM _tx_log' };
 }
@@ -61,13 +61,11 @@ export function updateSent({ _tx_uid }: LogRow, sent: LogRow['_tx_sent']): RowSt
   return { sql, params: [sent && JSON.stringify(sent), _tx_uid], txIds: [_tx_uid] };
 }
 
-/** Lets all changes with one of these errors be sent again. With `isThroughLink`, only values that were sent through a link. */
-export function forgetErrors(errors: string[], { isThroughLink = false } = {}): SqlStatement {
+/** Lets all changes with one of these errors be sent again. */
+export function forgetErrors(errors: string[]): SqlStatement {
   const changes = Object.keys(NO_ERROR).map((column) => `${column} = ?`);
-  const actions = [SyncActions.CREATE, SyncActions.UPDATE].map((action) => `'${action}'`);
-  const condition = isThroughLink ? ` AND _tx_related_id IS NOT NULL AND _tx_action IN (${actions})` : '';
   return {
-    sql: `UPDATE _tx_log SET ${changes.join(', ')} WHERE _tx_error IN (${marks(errors)})${condition}`,
+    sql: `UPDATE _tx_log SET ${changes.join(', ')} WHERE _tx_error IN (${marks(errors)})`,
     params: [...Object.values(NO_ERROR), ...errors],
   };
 }

@@ -12,7 +12,7 @@ import { parseJson, readText } from '../sql/column-values';
 import { NO_PLACE, renew } from '../sql/log-row';
 import { countTransactions, forgetErrors, updateTransaction } from '../sql/log-statements';
 import { OfflineModel } from '../sql/offline-model';
-import { selectAllProgress, storeProgress } from '../sql/progress-statements';
+import { selectAllProgress } from '../sql/progress-statements';
 import {
   declareTables,
   dropTable,
@@ -43,15 +43,12 @@ interface Snapshot {
   serverTime: string;
   /** Tables of modules and of links. */
   tables: string[];
-  /** A hash of the columns and indexes. Missing if an older version has made the tables, or there was no space to update them. */
+  /** A hash of the columns and indexes. Missing if there was no space to update them. */
   layout?: number;
   /** A hash of the rights with which the user last received records. */
-  rights?: number;
-  /**
-   * The records have nothing that the user may not see with these rights. Missing if an older version has stored them, or while
-   * changes wait that need some of it.
-   */
-  isClean?: boolean;
+  rights: number;
+  /** The records have nothing that the user may not see with these rights. False while changes wait that need some of it. */
+  isClean: boolean;
 }
 
 type TableNames = Pick<Set<string>, 'has'>;
@@ -60,9 +57,6 @@ const STORAGE_VERSION = '6.0';
 
 /** The error code for statements that the database can't run. */
 const UNUSABLE = 5;
-
-/** The error of a change whose record the server can't find. */
-const GONE = '404';
 
 /** The error of a change that the user may not make. */
 const FORBIDDEN = '403';
@@ -75,13 +69,6 @@ export const ENCRYPTED_KEY = 'offline:encrypted';
 const TIME_KEY = 'offline:initialized_ts';
 /** What the tables were last compared with. */
 const ORIGIN_KEY = 'offline:origin';
-
-/** What older versions have stored in the cache, although it describes the records. */
-const FORMER_KEYS = {
-  rights: 'offline:rights',
-  pull: 'sync:wins:status',
-  download: 'offline:bulkload:core:cache',
-} as const;
 
 export class SqlStorageSetup implements StorageSetup {
   readonly #session: StorageSession;
@@ -147,10 +134,9 @@ export class SqlStorageSetup implements StorageSetup {
         serverTime: isKept ? previous.serverTime : serverTime,
         tables: uniq([...schema.tables.keys(), ...tables.map(({ name }) => name)]),
         layout: getLayout(tables),
-        rights: isKept ? (previous.rights ?? this.#getFormerRights()) : getRights(),
+        rights: isKept ? previous.rights : getRights(),
         isClean: isKept ? previous.isClean : true,
       };
-      const isOfFormerVersion = !schema.tables.has(serviceTables.progress.name);
       const update = (plan: SqlStatement[]) =>
         this.#session.write([
           ...obsolete.map(dropTable),
@@ -160,9 +146,6 @@ export class SqlStorageSetup implements StorageSetup {
                 ...obsolete.flatMap(forgetModule),
                 // What the server had no place for may have one again.
                 forgetErrors([NO_PLACE]),
-                // Earlier versions gave up when a record had left the link that it was opened through.
-                forgetErrors([GONE, FORBIDDEN], { isThroughLink: true }),
-                ...(isOfFormerVersion ? this.#takeOverProgress() : []),
                 planFolding(model.modules.filter((name) => schema.tables.has(name))),
               ]
             : []),
@@ -183,8 +166,7 @@ export class SqlStorageSetup implements StorageSetup {
       this.#session.progress.clear();
       this.#snapshot = snapshot;
       this.#tellCache(snapshot);
-      // The old entries may be another user's.
-      for (const key of [ORIGIN_KEY, ...Object.values(FORMER_KEYS)]) this.#cache.cut(key);
+      this.#cache.cut(ORIGIN_KEY);
       await this.#followRights(model, snapshot);
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
@@ -279,7 +261,7 @@ export class SqlStorageSetup implements StorageSetup {
   async #followRights(model: OfflineModel, snapshot: Snapshot): Promise<void> {
     const rights = getRights();
     const isChanged = rights !== snapshot.rights;
-    // Earlier versions haven't stored it.
+    // The server can get another id while its tables stay the same.
     const siteId = getSiteId() ?? snapshot.siteId;
     if (!isChanged && snapshot.isClean && siteId === snapshot.siteId) return;
     try {
@@ -295,17 +277,6 @@ export class SqlStorageSetup implements StorageSetup {
     } catch (error) {
       if (error !== OfflineError.OutOfSpaceError) throw error;
     }
-  }
-
-  #getFormerRights(): number | undefined {
-    return this.#cache.get(FORMER_KEYS.rights) as number | undefined; // only this class wrote it
-  }
-
-  #takeOverProgress(): SqlStatement[] {
-    return (['pull', 'download'] as const).flatMap((part) => {
-      const progress = this.#cache.get(FORMER_KEYS[part]);
-      return progress ? [storeProgress(part, progress)] : [];
-    });
   }
 
   /** The cache may have been cleared in the meantime. */
@@ -353,7 +324,9 @@ export class SqlStorageSetup implements StorageSetup {
     return this.#snapshot;
   }
 
-  /** The snapshot is in the database because the cache may have been cleared. Older versions don't have it there. */
+  /**
+   * The snapshot is in the database because the cache may have been cleared. Before storage version 6, it was only in the cache.
+   */
   async #readSnapshot(): Promise<Snapshot | undefined> {
     try {
       // The download needs its progress next. Another transaction would delay the first screen.
@@ -362,10 +335,8 @@ export class SqlStorageSetup implements StorageSetup {
       return readSnapshot(snapshots);
     } catch (error) {
       const tables = await this.#listTables();
-      if (!tables.has(serviceTables.snapshot.name)) return this.#readOldSnapshot(tables);
-      if (tables.has(serviceTables.progress.name)) throw error;
-      const [snapshots] = await this.#session.read([selectSnapshot]);
-      return readSnapshot(snapshots);
+      if (tables.has(serviceTables.snapshot.name)) throw error;
+      return this.#readOldSnapshot(tables);
     }
   }
 
@@ -378,6 +349,8 @@ export class SqlStorageSetup implements StorageSetup {
       siteUrl: String(siteUrl),
       serverTime: String(this.#cache.get(TIME_KEY) ?? ''),
       tables: [],
+      rights: getRights(),
+      isClean: false,
     };
   }
 

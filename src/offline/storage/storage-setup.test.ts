@@ -1,6 +1,5 @@
 import { map } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getHashCode } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { OfflineError } from './offline-error';
@@ -111,6 +110,13 @@ test.each([{ fts: { enabled: true } }, { fts: undefined, ftsEnabled: true }])(
   },
 );
 
+test('a server with a new address is recognised by the id that it had last', async () => {
+  vi.spyOn(app.metadata, 'getServerInfo').mockReturnValue({ site_id: 'second' });
+  expect(await restart().setup.check(device.metadata)).toBe('ready');
+  app.config.siteUrl = 'https://new.example';
+  expect(await restart().setup.findFormerAddress()).toBe('crm.example');
+});
+
 test('records can lack fields after the rights of the user have changed', async () => {
   const { metadata } = device;
   const changes = [
@@ -125,11 +131,7 @@ test('records can lack fields after the rights of the user have changed', async 
   }
 });
 
-test.each([
-  { before: 'this version' },
-  // It has noted the new rights, but kept the values.
-  { before: 'an older version', hasNoted: true },
-])('what the user may no longer see leaves the phone, also if rights changed before $before', async (row) => {
+test('what the user may no longer see leaves the phone', async () => {
   const { copies, changes } = device.storage;
   const save = (module: string, ...some: Attributes[]) => copies.saveRecords({ module, records: some });
   await save(
@@ -148,11 +150,6 @@ test.each([
   ]);
 
   app.user.set({ acl: { Accounts: { fields: { phone_office: { read: 'no' } } }, Leads: { access: 'no' } } });
-  if (row.hasNoted) {
-    const noted = JSON.stringify(getHashCode(JSON.stringify(app.user.getAcls())));
-    const sql = `UPDATE _snapshot SET value = json_remove(json_set(value, '$.rights', ${noted}), '$.isClean')`;
-    await device.database.transaction([{ sql }]);
-  }
   const readAll = () =>
     device.database.transaction([
       // Texts with accents are stored in a second form.
@@ -213,31 +210,24 @@ test('the table of a module that the server has removed stays while changes of i
   await expect(tables()).rejects.toMatchObject({ message: expect.stringContaining('no such table') });
 });
 
-test('a database of an older version is updated and keeps its changes', async () => {
+test('a database of storage version 5 is updated and keeps its changes', async () => {
   const old = [
     'DROP TABLE _snapshot',
     'DROP TABLE _files_storage',
     'DROP TABLE _to_be_synced',
     'DROP TABLE _progress',
+    'ALTER TABLE _tx_log DROP COLUMN _tx_sent',
     'ALTER TABLE Accounts DROP COLUMN _erased_fields',
     'ALTER TABLE Accounts DROP COLUMN _known_lists',
     'ALTER TABLE accounts_contacts DROP COLUMN primary_flag',
   ];
   await device.database.transaction(old.map((sql) => ({ sql })));
-  const download = { queue: [], pausedByUser: true };
-  const entries = {
-    'meta:hashes': { hash: 'x', userId: 'sally', siteUrl: 'crm.example', modules: {} },
-    'offline:rights': getHashCode(JSON.stringify(app.user.getAcls())),
-    'sync:wins:status': { minDate: SERVER_TIME },
-    'offline:bulkload:core:cache': download,
-  };
-  for (const [key, value] of Object.entries(entries)) app.cache.set(key, value);
+  app.cache.set('meta:hashes', { hash: 'x', userId: 'sally', siteUrl: 'crm.example', modules: {} });
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe('outdated');
   expect(await migrate(storage)).toEqual({ storageRebuilt: false });
   expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ name: 'Masts', _is_whole: 1 });
-  expect(await storage.progress.read('pull')).toEqual({ minDate: SERVER_TIME });
-  expect(await storage.progress.read('download')).toEqual(download);
+  expect((await storage.log.next())?.row).toMatchObject({ _tx_bean_id: 'a1', _tx_sent: null });
   expect(await storage.setup.check(device.metadata)).toBe('ready');
 });
 
@@ -321,7 +311,7 @@ test('records stay usable while a full phone has no space to update their tables
   expect(await next.setup.check(device.metadata)).toBe('ready');
 });
 
-test('records of an earlier version are found at once as they are written, and later without their accents', async () => {
+test('after an update, stored records are found at once as they are written, and later without their accents', async () => {
   const records = Array.from({ length: 600 }, (_, index) => ({ id: `b${index}`, name: `Müller ${index}` }));
   await device.storage.copies.saveRecords({ module: 'Accounts', records });
   const run = async (sql: string) => (await device.database.transaction([{ sql }])).flat();
@@ -383,11 +373,4 @@ test('the storage can be dropped when no changes wait, and is empty afterwards',
   expect(await device.storage.setup.drop()).toBe(true);
   expect(app.cache.has('offline:version')).toBe(false);
   expect(await restart().setup.check(device.metadata)).toBe('missing');
-});
-
-test('changes that an earlier version of the app has stored still wait after the update', async () => {
-  await device.database.transaction([{ sql: 'ALTER TABLE _tx_log DROP COLUMN _tx_sent' }]);
-  const storage = restart();
-  await migrate(storage);
-  expect((await storage.log.next())?.row).toMatchObject({ _tx_bean_id: 'a1', _tx_sent: null });
 });
