@@ -1,5 +1,5 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { parseJson, readText } from './column-values';
+import { parseJson } from './column-values';
 import { type LogRow, NO_ERROR } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks } from './statement';
@@ -90,12 +90,10 @@ function toParams(row: LogRow) {
 }
 
 export function toLogRow(row: SqlRow): LogRow {
-  // Earlier versions used another name. Within the user's texts, the quotation marks are escaped.
-  const changes = readText(row, '_tx_updated_fields').replaceAll('"isConverted":', '"isLeftToServer":');
   // Only this layer writes to the table, so the rows have the right type.
   return {
     ...row,
-    _tx_updated_fields: parseJson(changes) ?? null,
+    _tx_updated_fields: parseJson(row._tx_updated_fields) ?? null,
     _tx_sent: parseJson(row._tx_sent) ?? null,
   } as LogRow;
 }

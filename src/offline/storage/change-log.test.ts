@@ -889,15 +889,6 @@ describe('undoing a change', () => {
   });
 });
 
-test('a change that an earlier version has logged keeps what only the server calculates', async () => {
-  const name = { before: 'Sails', after: 'The mark "isConverted":' };
-  await storage.changes.update('Accounts', { id: 'a1', name: name.after });
-  const stored = JSON.stringify({ name, total: { before: 5, after: 4, isConverted: true } });
-  await device.database.transaction([{ sql: 'UPDATE _tx_log SET _tx_updated_fields = ?', params: [stored] }]);
-  const total = { before: 5, after: 4, isLeftToServer: true };
-  expect((await storage.log.next())?.row._tx_updated_fields).toEqual({ name, total });
-});
-
 test('a change that comes without the results of formulas gets them, and so replaces a refused one as a whole', async () => {
   await keepQuotes(storage);
   const total = { currency_id: '-99', quote_id: 'q1', subtotal: 20 };
