@@ -16,10 +16,6 @@ export const editing = {
   LBL_MOBILE_EMAIL_SAVED_DRAFT: 'Email saved as draft.',
   LBL_MOBILE_EMAIL_SENDING: 'Sending',
   LBL_MOBILE_EMAIL_SENT: 'Sent',
-  LBL_MOBILE_EMAIL_NOT_SENT:
-    'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
-  LBL_MOBILE_EMAILS_NOT_SENT:
-    'These emails could not be sent when you were offline. They are drafts now: open them to send them.',
   LBL_MOBILE_EMAIL_SENT_ELSEWHERE:
     'The email “{{{subject}}}” was sent elsewhere, without the changes that you made offline.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:

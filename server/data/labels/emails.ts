@@ -21,10 +21,6 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_COMPOSE: 'E-Mail schreiben',
   LBL_MOBILE_EMAIL_SENDING: 'Wird gesendet',
   LBL_MOBILE_EMAIL_SENT: 'Gesendet',
-  LBL_MOBILE_EMAIL_NOT_SENT:
-    'Die E-Mail „{{{subject}}}“ konnte ohne Verbindung nicht gesendet werden. Sie ist jetzt ein Entwurf: Öffnen Sie sie, um sie zu senden.',
-  LBL_MOBILE_EMAILS_NOT_SENT:
-    'Diese E-Mails konnten ohne Verbindung nicht gesendet werden. Sie sind jetzt Entwürfe: Öffnen Sie sie, um sie zu senden.',
   LBL_MOBILE_EMAIL_SENT_ELSEWHERE:
     'Die E-Mail „{{{subject}}}“ wurde woanders gesendet, ohne Ihre offline gemachten Änderungen.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:

@@ -319,8 +319,6 @@ export interface ChangeLog {
   rollbackTransaction(txId: string): Promise<void>;
   /** Removes a change from the log without undoing it. */
   deleteTransaction(txId: string): Promise<void>;
-  /** Replaces the values of a waiting change, for example with those that remain after a file was uploaded. */
-  rewrite(txId: string, fields: FieldChanges): Promise<void>;
 }
 
 /** A change with the stored records that it names. */

@@ -13,7 +13,6 @@ import {
   noteVersion,
   type RecordReference,
   renew,
-  SyncActions,
 } from '../sql/log-row';
 import { updateSent, updateTransaction } from '../sql/log-statements';
 import { getTableInfo } from '../sql/schema';
@@ -221,16 +220,6 @@ export class SqlChangeLog implements ChangeLog {
     return this.#change(txId, async (row) => {
       const update = await LogUpdate.of(this.#session, row);
       update.end(row);
-      await update.carryOut();
-    });
-  }
-
-  rewrite(txId: string, fields: FieldChanges): Promise<void> {
-    return this.#change(txId, async (row) => {
-      const update = await LogUpdate.of(this.#session, row);
-      const isEmpty = row._tx_action === SyncActions.UPDATE && !listFields(fields).length;
-      if (isEmpty) update.end(row);
-      else if (!isLinkRow(row)) update.change({ ...row, _tx_updated_fields: fields });
       await update.carryOut();
     });
   }

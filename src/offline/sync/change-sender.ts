@@ -25,7 +25,6 @@ import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { announceLostLink } from './announcements';
 import type { Arrivals } from './arrivals';
 import { findClosedFields } from './closed-fields';
-import { keepAsDraft } from './held-mails';
 import { findSentMail } from './sent-mails';
 import type { UploadFiles } from './upload-files';
 
@@ -281,10 +280,7 @@ function getNewValues(row: LogRow): Attributes {
     // The primary e-mail address is always sent, whatever its definition says.
     return name === 'email1' || !isCalculatedByServer(app.metadata.getField({ module, name }));
   });
-  return keepAsDraft(
-    row,
-    mapValues(pick(changes, names), ({ after }) => after),
-  );
+  return mapValues(pick(changes, names), ({ after }) => after);
 }
 
 /**

@@ -12,7 +12,6 @@ import { AnswerJudge } from './answer-judge';
 import { Arrivals } from './arrivals';
 import { ChangeSender } from './change-sender';
 import { ConflictQuestions } from './conflict-questions';
-import { settleMail } from './held-mails';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
@@ -141,7 +140,6 @@ export class TxLogSyncExecutor extends SyncExecutor {
   }
 
   async #settle(row: LogRow, outcome: PushOutcome): Promise<void> {
-    await settleMail(this.#storage.log, row, outcome);
     const lost = await this.#storage.log.resolve(row, outcome);
     const owner = outcome.kind === 'gone' ? outcome.owner : undefined;
     if (owner) await this.#storage.copies.remove(owner._module, [owner.id]);
