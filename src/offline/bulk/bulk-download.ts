@@ -130,13 +130,12 @@ export class BulkDownload {
 
   /**
    * The device removes what the user may no longer see. When they may see some of it again, forgets that the module was
-   * downloaded. Returns these modules, and those that an earlier version of the app has downloaded: it didn't ask for all that
-   * a copy takes over.
+   * downloaded, and returns it.
    */
   followRights(): string[] {
     const { status } = this.state;
     const hasOpened = ({ closed }: ModuleProgress, module: string) =>
-      mayFind(module) && (!closed || difference(closed, this.#listClosed(module)).length > 0);
+      mayFind(module) && difference(closed, this.#listClosed(module)).length > 0;
     const opened = Object.keys(pickBy(status, hasOpened));
     const others: typeof status = omit(status, opened);
     for (const [module, progress] of Object.entries(others)) progress.closed = this.#listClosed(module);

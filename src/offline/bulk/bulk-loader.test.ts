@@ -38,6 +38,11 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
+const DONE = {
+  ...{ status: 200, closed: [], currentCount: 0, serverOffset: 0 },
+  ...{ gtFilterTimestamp: null, firstRecordTimestamp: null },
+};
+
 test('modules that others refer to are downloaded at once, the rest on request and as far as there is room', async () => {
   await loader.start();
   expect(loader.getState().state).toBe('working');
@@ -45,8 +50,7 @@ test('modules that others refer to are downloaded at once, the rest on request a
     ['initial', { name: 'Users', limit: 100, pageSize: 100, filter: undefined }],
   ]);
   Object.assign(count, { Contacts: 3299, Calls: 1100 });
-  const failed = { status: 500, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
-  download.update({ status: { Tasks: { ...failed, firstRecordTimestamp: null } } });
+  download.update({ status: { Tasks: { ...DONE, status: 500 } } });
   await loader.queueCompleteDownload();
   const { name, modules = [] } = download.state.queue[1] ?? {};
   expect([name, modules[0]?.name]).toEqual(['complete', 'Tasks']);
@@ -84,11 +88,6 @@ test('modules that others refer to are downloaded again when they have new field
   ]);
 });
 
-const DONE = {
-  ...{ status: 200, currentCount: 0, serverOffset: 0 },
-  ...{ gtFilterTimestamp: null, firstRecordTimestamp: null },
-};
-
 /** Lets the server answer that it has no records. */
 function answerPages() {
   const read = vi.spyOn(app.api.recordRequests, 'records');
@@ -99,11 +98,11 @@ function answerPages() {
   });
 }
 
-test('what an earlier version of the app has downloaded is completed once, without a word', async () => {
+test('what the user may see again is downloaded without a word', async () => {
   vi.spyOn(download, 'isOutdated').mockReturnValue(false);
-  const others = mapValues(count, () => ({ ...DONE, closed: [] }));
   const gtFilterTimestamp = '2026-01-01T08:00:00+00:00';
-  download.update({ status: { ...others, Leads: { ...DONE, gtFilterTimestamp } } });
+  const hidden = { ...DONE, closed: ['*'], gtFilterTimestamp };
+  download.update({ status: { ...mapValues(count, () => DONE), Leads: hidden } });
   await loader.start();
   loader.update();
   expect(download.state.queue).toMatchObject([{ modules: [{ name: 'Leads' }] }]);
@@ -144,7 +143,7 @@ test.each([
 ])('$module is downloaded again when the user has lost and regained $taken', async (row) => {
   const { module, taken, bucket } = row;
   vi.spyOn(download, 'isOutdated').mockImplementation((name) => !download.state.status[name]);
-  download.update({ status: mapValues(count, () => ({ ...DONE, closed: [] })) });
+  download.update({ status: mapValues(count, () => ({ ...DONE })) });
   const list = () =>
     download.state.queue.map(({ name, modules }) => [name, modules.map((each) => each.name)]);
   await loader.start();
@@ -229,8 +228,7 @@ test.each([
   { status: 500, asks: 1, tells: 0 },
 ])('the user is told the result of the download: $status', async ({ status, asks, tells }) => {
   await loader.start();
-  const progress = { status, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
-  download.update({ status: { Accounts: { ...progress, firstRecordTimestamp: null } } });
+  download.update({ status: { Accounts: { ...DONE, status } } });
   app.events.trigger('offline:bulkload:progress', 'complete', 'initial');
   const end = () => {
     app.events.trigger('offline:bulkload:progress', 'complete', 'complete');

@@ -3,7 +3,7 @@ import type { ExchangeProgress } from '../storage/offline-storage';
 
 /**
  * `initial` has the small modules that others refer to. `complete` has all modules and is only downloaded on request.
- * `missing` has those of which an update or new rights let the device store more.
+ * `missing` has those of which new rights let the device store more.
  */
 export type BucketName = 'initial' | 'complete' | 'missing';
 
@@ -28,11 +28,11 @@ export interface ModuleProgress {
   status: 'in_progress' | 'unknown_error' | `offline_error.Code:${string}` | number;
   /**
    * Identifies the fields that were requested. With others, the download starts from the beginning, because the device
-   * would take new fields for empty. Older versions don't store it.
+   * would take new fields for empty. Missing before the first request.
    */
   fields?: number;
-  /** What the user might not see at that time: fields, or everything. Older versions don't store it. */
-  closed?: string[];
+  /** What the user might not see at that time: fields, or everything. */
+  closed: string[];
   /** Number of records in this download. */
   currentCount: number;
   /** The offset of the next page. If a download reaches its limit, the next one continues from here. */
