@@ -84,12 +84,10 @@ export interface FieldChange {
   passedOn?: PassedValues[];
   /** The record that had the chosen partner before. It loses the partner if that can have only one. */
   takenFrom?: string;
-  /** For a file field: the server's former file, and the user's. Earlier versions of the app only noted their names. */
+  /** For a file field: the server's former file, and the user's. */
   files?: { before: FileVersion; after: FileVersion };
   /** Files that the user had chosen before this change. The server may have got one although its answer was lost. */
   formerFiles?: FileVersion[];
-  /** The same in changes that earlier versions of the app have noted. */
-  formerNames?: unknown[];
   /** The same for a list of files, by id. */
   formerIds?: string[];
 }

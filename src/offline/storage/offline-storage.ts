@@ -393,10 +393,8 @@ export interface FileQuery {
 export interface FileInformation {
   name?: string;
   type?: string;
-  /** In bytes. Unknown for files that older versions of the app have stored. */
+  /** In bytes. Stored with every file. */
   size?: number;
-  /** Earlier versions of the app noted here which files the user had chosen for the field before. */
-  formerNames?: string[];
   [detail: string]: unknown;
 }
 

@@ -92,9 +92,10 @@ export class SqlRecordFiles implements RecordFiles {
     return this.#session.run(async () => {
       const content = toBlob(binary, information);
       const entry = await this.#write(content);
+      const { size } = content;
       const write = new LocalWrite(this.#session, this.#options);
-      const txId = write.holdFile(place, information.name ?? entry.name, entry.name);
-      write.add(saveFile(toRow(place, entry, { ...information, size: content.size })));
+      const txId = write.holdFile(place, { name: information.name ?? entry.name, size }, entry.name);
+      write.add(saveFile(toRow(place, entry, { ...information, size })));
       this.#session.held.set(keyOf(place), txId);
       await write.carryOut();
     }, options);
@@ -150,14 +151,14 @@ export class SqlRecordFiles implements RecordFiles {
       const [[row] = []] = await this.#session.read([readFileByFsName(fileName)]);
       if (!row) return undefined;
       const extraData: FileInformation = toFileRow(row).extraData;
-      const fsEntry = await this.#readWhole(fileName, extraData.size);
+      const fsEntry = await this.#readWhole(fileName, Number(extraData.size));
       return fsEntry && { extraData, fsEntry };
     };
     return this.#session.run(find, { isQuiet: true });
   }
 
   /** Reads a file that had the given size. Undefined if the file or all of its content is gone. */
-  async #readWhole(fileName: string, size?: number): Promise<FileWithContent | undefined> {
+  async #readWhole(fileName: string, size: number): Promise<FileWithContent | undefined> {
     const { files } = this.#session;
     const file = await files
       .getFile({ fileName })
@@ -165,7 +166,7 @@ export class SqlRecordFiles implements RecordFiles {
     const length = file && new Blob([file.binary]).size;
     const isThere = file ? length !== 0 || size === 0 : await files.hasFile({ fileName }).catch(() => true);
     if (!isThere) return undefined;
-    if (!file || length !== (size ?? length)) throw OfflineError.FileUnreadableError;
+    if (!file || length !== size) throw OfflineError.FileUnreadableError;
     return file;
   }
 

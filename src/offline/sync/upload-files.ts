@@ -3,16 +3,16 @@ import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
-import { type FileVersion, isSameFile } from '../../framework/records/documents/file-version';
+import { isSameFile } from '../../framework/records/documents/file-version';
 import { getMultiAttachmentFields } from '../../framework/records/documents/multi-attachments';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import { CONFLICT, type FieldChange, type LogRow, type RecordRow } from '../sql/log-row';
-import { getNewFile, listFormerFiles } from '../storage/log/changed-files';
+import { CONFLICT, type LogRow, type RecordRow } from '../sql/log-row';
+import { getNewFile } from '../storage/log/changed-files';
 import { fileEntryOf, listStoredFiles } from '../storage/log/waiting-changes';
-import type { FileInformation, FilePlace, OfflineStorage, WaitingFile } from '../storage/offline-storage';
+import type { FilePlace, OfflineStorage, WaitingFile } from '../storage/offline-storage';
 import type { RefusedFields } from '../storage/push-outcome';
 import { readList } from '../storage/records/attachments';
 import { judgeError } from './judge-answer';
@@ -82,11 +82,11 @@ export class UploadFiles {
     const changes = Object.entries(await this.#storage.log.findFiles({ module, id }));
     const there = changes.length ? await this.#listFiles(module, id) : undefined;
     if (!there) return { own: [], uploaded: [] };
-    const here = await this.#storage.files.read({ module, id });
     const found = changes.map(([field, change]) => {
       const { name, 'content-length': size } = membersOf(there[field]);
       const theirs = { name: String(name ?? ''), size: Number(size) };
-      const [last, ...former] = listOwnFiles(change, here[field]).map((own) => isSameFile(own, theirs));
+      const files = [getNewFile(change), ...(change.formerFiles ?? [])];
+      const [last, ...former] = files.map((own) => isSameFile(own, theirs));
       return { field, isOwn: last || former.includes(true), isUploaded: last };
     });
     return { own: map(filter(found, 'isOwn'), 'field'), uploaded: map(filter(found, 'isUploaded'), 'field') };
@@ -237,15 +237,6 @@ export class UploadFiles {
     );
     return readList(answer).map((file) => String(file.id));
   }
-}
-
-/** The user's last file for a field, and those before it. */
-function listOwnFiles(change: FieldChange, stored: unknown): FileVersion[] {
-  if (change.files) return [getNewFile(change), ...listFormerFiles(change)];
-  // An earlier version of the app has noted the change.
-  const { size, formerNames = [] }: FileInformation = membersOf(stored);
-  const former = { ...change, formerNames: [...formerNames, ...(change.formerNames ?? [])] };
-  return [{ ...getNewFile(change), size }, ...listFormerFiles(former)];
 }
 
 /** The only copy of a file is no longer on the device. */

@@ -1,6 +1,7 @@
 import { intersection, isNull, omit, omitBy, pick } from 'lodash-es';
 import { createRefusal } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
+import type { FileVersion } from '../../../framework/records/documents/file-version';
 import { hasValueOf } from '../../../framework/records/known-values';
 import type { Attributes } from '../../../framework/records/model';
 import { findNews, withCompanions } from '../../../framework/records/record-versions';
@@ -26,7 +27,7 @@ import {
 import { insertTransaction, updateTransaction } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { updateLastViewed } from '../../sql/view-statements';
-import { getFormerFile, getNewFile, listFormerFiles } from '../log/changed-files';
+import { getFormerFile, getNewFile } from '../log/changed-files';
 import { completeRecord, markDeletedSeries } from '../log/new-records';
 import { listAffected, listChoices } from '../log/partner-choices';
 import { describeTransaction } from '../log/storage-events';
@@ -243,11 +244,15 @@ export class LocalWrite {
   }
 
   /** Logs the file of a record that isn't created yet, and returns the id of the log row. */
-  holdFile({ module, id, field }: FilePlace, name: string, fileName: string): string {
+  holdFile({ module, id, field }: FilePlace, file: FileVersion, fileName: string): string {
+    const files = { before: { name: '' }, after: file };
     return this.#log(
       SyncActions.UPDATE,
       { module, id },
-      { [field]: { before: null, after: name }, [fileEntryOf(field)]: { before: null, after: fileName } },
+      {
+        [field]: { before: null, after: file.name, files },
+        [fileEntryOf(field)]: { before: null, after: fileName },
+      },
     );
   }
 
@@ -296,7 +301,9 @@ export class LocalWrite {
     const { statements, former } = takeField(waiting.rows, record.id, field);
     const [first = change] = former;
     const { after, files } = change;
-    const formerFiles = files ? former.flatMap((each) => [...listFormerFiles(each), getNewFile(each)]) : [];
+    const formerFiles = files
+      ? former.flatMap((each) => [...(each.formerFiles ?? []), getNewFile(each)])
+      : [];
     const formerIds = listFormerIds(former, after);
     this.add(...statements);
     this.#log(SyncActions.UPDATE, record, {

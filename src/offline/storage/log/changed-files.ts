@@ -1,7 +1,7 @@
 import type { FileVersion } from '../../../framework/records/documents/file-version';
 import type { FieldChange } from '../../sql/log-row';
 
-/* The files in a change of a file field. Earlier versions of the app have only noted their names. */
+/* The files in a change of a file field. If it was made without a file, such as by an extension, it only has names. */
 
 const toFile = (name: unknown): FileVersion => ({ name: String(name ?? '') });
 
@@ -13,9 +13,4 @@ export function getFormerFile({ before, files }: FieldChange): FileVersion {
 /** The user's file. Its name is empty if the user has removed the file. */
 export function getNewFile({ after, files }: FieldChange): FileVersion {
   return files?.after ?? toFile(after);
-}
-
-/** Files that the user had chosen before. The server may have got one although its answer was lost. */
-export function listFormerFiles({ formerFiles = [], formerNames = [] }: FieldChange): FileVersion[] {
-  return [...formerFiles, ...formerNames.map(toFile)];
 }
