@@ -367,13 +367,9 @@ test('changes are sent in the order they were made, even when the clock is wrong
   expect((await storage.log.next())?.row._tx_action).toBe(SyncActions.CREATE);
 });
 
-test('a change without the id of its record is refused, and one in the log does not block others', async () => {
+test('a change without the id of its record is refused', async () => {
   const noId = undefined as unknown as string;
   await expect(storage.changes.favorite('Accounts', noId, true)).rejects.toThrow('id');
-  await storage.changes.favorite('Accounts', 'a1', true);
-  await device.database.transaction([{ sql: 'UPDATE _tx_log SET _tx_bean_id = NULL' }]);
-  await answer({ kind: 'gone' });
-  expect(await listWaiting()).toEqual([]);
 });
 
 describe('undoing a change', () => {

@@ -31,16 +31,11 @@ export class LogUpdate {
     this.waiting = waiting;
   }
 
-  /**
-   * Starts with all rows that name one of the records in the given rows, or may change it along with their own, and with the
-   * given rows themselves: earlier versions logged changes without a record, which extensions can cause.
-   */
+  /** Starts with all rows that name one of the records in the given rows, or may change it along with their own. */
   static async of(session: StorageSession, ...rows: LogRow[]): Promise<LogUpdate> {
     const records = rows.flatMap(listRecords);
     const ids = new Set(map(records, 'id'));
-    const txIds = map(rows, '_tx_uid');
     const isWanted = (row: LogRow) =>
-      txIds.includes(row._tx_uid) ||
       listRecords(row).some(({ id }) => ids.has(id)) ||
       records.some(({ module }) => passesOn(session.model, row, module));
     const found = (await session.log.read()).filter(isWanted);
