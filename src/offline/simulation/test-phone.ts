@@ -241,11 +241,6 @@ export class TestPhone {
     return rows.map(toLogRow);
   }
 
-  /** The changes wait as earlier versions of the app have stored them. */
-  async forgetAttempts(): Promise<void> {
-    await this.#database.transaction([{ sql: 'UPDATE _tx_log SET _tx_sent = NULL' }]);
-  }
-
   /** The stored records of a module that aren't deleted; none if the tables don't exist. */
   async readStored(module: string, condition = '"_deleted" = 0'): Promise<SqlRow[]> {
     const select = { sql: `SELECT * FROM "${module}" WHERE ${condition}` };

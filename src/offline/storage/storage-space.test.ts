@@ -96,7 +96,7 @@ test.each([
     const list = async (name: string) => map(await storage.records.list(name, { max_num: 99 }), 'id').sort();
     const kept = ['old', 'seen', 'waiting'];
     expect([await list(document), await list(module)]).toEqual([kept, kept.flatMap(partsOf)]);
-    // The next one removes what an earlier version has left of a quote or mail first.
+    // The next one first removes parts whose quote or mail isn't stored.
     await store('lost', partsOf('lost'));
     await storage.space.compact({ modules, expirationDate: SERVER_TIME });
     expect(await list(module)).toEqual(kept.flatMap(partsOf));

@@ -130,10 +130,14 @@ test('what the server refuses of a new record stays in the list, although the an
   ]);
 });
 
-test('the user decides about a new record of which an earlier version of the app has not noted what was sent', async () => {
-  await loseAnswer(() => create('Accounts', { id: 'n1', name: 'Bakery', website: 'bakery.example' }));
+test('the user decides about a new record of which a full phone could not note what was sent', async () => {
+  const values = { id: 'n1', name: 'Bakery', website: 'bakery.example' };
+  await phone.layers.storage.changes.create('Accounts', values);
+  phone.setFull(true);
+  await reconnect();
   await server.act('PUT Accounts/n1', { name: 'Bakery Ltd' });
-  await phone.forgetAttempts();
+  await phone.start();
+  phone.setFull(false);
   await reconnect();
   expect([find('Accounts', 'n1')?.name, phone.questions.length]).toEqual(['Bakery Ltd', 1]);
   phone.questions.pop()?.press(1);

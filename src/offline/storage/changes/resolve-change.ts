@@ -226,8 +226,8 @@ export async function takeCopy(
 }
 
 /**
- * What the user has corrected in a new record since it was sent becomes a change of its own. Earlier versions of the app didn't
- * note what was sent: then everything that the server doesn't have may be a correction, or others may have replaced it.
+ * What the user has corrected in a new record since it was sent becomes a change of its own. A full phone can't note what was
+ * sent: then everything that the server doesn't have may be a correction, or others may have replaced it.
  */
 function keepCorrections(update: LogUpdate, row: RecordRow, server: Attributes = {}): void {
   const table = update.session.model.table(row._tx_bean_module);
