@@ -197,7 +197,8 @@ export class BulkDownload {
   #removeFinishedBucket(): void {
     const [bucket, ...others] = this.state.queue;
     if (!bucket || bucket.modules.length) return;
-    this.#finished = bucket.name;
+    // The user waits for the end of their own download, whatever else follows it.
+    if (this.#finished !== 'complete') this.#finished = bucket.name;
     this.update({ queue: others });
   }
 

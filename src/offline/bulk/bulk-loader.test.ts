@@ -126,8 +126,9 @@ test('what the user may see again is downloaded without a word', async () => {
   };
   await finish();
   expect(told).toEqual([]);
-  // The user's own download is reported.
+  // The user's own download is reported, also if others follow it.
   await loader.queueCompleteDownload();
+  await download.enqueue({ name: 'missing', modules: [{ name: 'Leads', limit: 1, pageSize: 1 }] });
   await finish();
   expect(told).toEqual(['pause', 'end']);
 });
