@@ -167,6 +167,16 @@ test('a value that a colleague added to a list is merged into every waiting chan
     { tag: { before: [theirs], after: [own, theirs] } },
     { tag: { before: [own, theirs], after: [own, later, theirs] } },
   ]);
+  expect(await read('Accounts', 'a1')).toMatchObject({ tag: [own, later, theirs] });
+});
+
+test('the last partner that the user has chosen stays when an earlier change meets a newer record', async () => {
+  await storage.changes.update('Contacts', { id: 'c1', account_id: '', account_name: '' });
+  await storage.changes.link(contacts, 'c1');
+  const record = { id: 'c1', title: 'Chef', account_id: 'a2', account_name: 'Bakery', date_modified: LATER };
+  await answer({ kind: 'conflict', record });
+  const shown = { title: 'Chef', account_id: 'a1', account_name: 'Sails' };
+  expect(await read('Contacts', 'c1')).toMatchObject(shown);
 });
 
 describe('while a change waits', () => {

@@ -215,8 +215,8 @@ export async function takeCopy(
   const table = update.session.model.table(module);
   const isContested = table && findWaitingConflicts(table, update.rowsOf(id), omit(server, sent)).length > 0;
   if (!isContested) {
-    const amounts = table ? await continueFrom(update, table, id, server, isWhole) : {};
-    await update.saveCopy(module, id, server, amounts);
+    const waiting = table ? await continueFrom(update, table, id, server, isWhole) : {};
+    await update.saveCopy(module, id, server, waiting);
     return;
   }
   // Of a new record, the device only knows the version that it has created.
@@ -374,7 +374,7 @@ async function meetConflict(
     return;
   }
   const isWhole = kind === 'compared';
-  const amounts = await continueFrom(update, table, row._tx_bean_id, record, isWhole);
+  const waiting = await continueFrom(update, table, row._tx_bean_id, record, isWhole);
   const merged = update.rowsOf(row._tx_bean_id).find(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? row;
   if (isLinkRow(merged)) return;
   const noted = isWhole
@@ -404,14 +404,14 @@ async function meetConflict(
     forgetOlderValues(update, { ...merged, _tx_updated_fields: keepFields(merged, arrived) });
     update.change({ ...noted, _tx_updated_fields: changes });
   }
-  await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record, amounts);
+  await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record, waiting);
 }
 
 /**
- * Lets the waiting changes of a record continue from the server's version, and returns their amounts. Each change of a list,
- * such as the e-mail addresses, sends the whole list, so it takes over what others have changed there. A change of the
- * currency also converts the amounts that others have entered, and totals are calculated again. After a whole version, no change
- * lacks former values.
+ * Lets the waiting changes of a record continue from the server's version. Each change of a list, such as the e-mail addresses,
+ * sends the whole list, so it takes over what others have changed there. A change of the currency also converts the amounts that
+ * others have entered, and totals are calculated again. After a whole version, no change lacks former values. Returns the lists,
+ * amounts and times, which can be new. The device has the other values already, such as the partner that the user has chosen last.
  */
 async function continueFrom(
   update: LogUpdate,
@@ -456,8 +456,10 @@ async function continueFrom(
     update.change({ ...row, _tx_updated_fields: { ...fields, ...renewed } });
     Object.assign(waiting, values);
   }
+  const lists = Object.keys(waiting).filter((name) => Array.isArray(waiting[name]));
+  const merged = pick(waiting, lists, 'email1', listAmounts(table, {}), DISCOUNT, TIMES);
   // An unknown amount isn't an empty one: the device keeps it as it is.
-  return omitBy(pick(waiting, listAmounts(table, {}), DISCOUNT, TIMES), isNull);
+  return omitBy(merged, isNull);
 }
 
 function continueFile(change: FieldChange | undefined, before: FileVersion): Pick<FieldChange, 'files'> {
