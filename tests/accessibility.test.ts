@@ -113,6 +113,8 @@ journey('a keyboard selects several records', async ({ page }) => {
   await page.goto('/#Contacts');
   await getTitle(page, 'Contacts').waitFor();
   const focused = page.locator(':focus');
+  // The phone may show the few contacts that it knows, until the server's first page takes their place.
+  await page.getByRole('article').nth(9).waitFor();
   await page.getByRole('article').getByRole('button').first().focus();
   for (const count of [1, 2]) {
     await page.keyboard.press('Tab');
