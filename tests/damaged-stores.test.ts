@@ -12,7 +12,7 @@ journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 const answer = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
 
-/** Changes the account's name without a network. */
+/** Changes the account's name without a network, and ends the app before the network returns: it would send the change. */
 async function rename(page: Page, before: string, name: string): Promise<void> {
   await page.goto('/#Accounts/bakery');
   await getTitle(page, before).waitFor();
@@ -21,6 +21,7 @@ async function rename(page: Page, before: string, name: string): Promise<void> {
   await page.context().setOffline(true);
   await page.getByRole('button', { name: 'Save' }).click();
   await getTitle(page, name).waitFor();
+  await page.goto('about:blank');
   await page.context().setOffline(false);
 }
 
@@ -50,7 +51,7 @@ journey('a user with damaged records is told once, and can work offline again', 
   await answer(page, 'Start over');
   await getTitle(page, 'Global Search').waitFor();
   await rename(page, 'Bakery', 'Smithy');
-  await page.reload();
+  await page.goto('/#Accounts/bakery');
   await getTitle(page, 'Smithy').waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
