@@ -20,13 +20,14 @@ async function waitForMidnight(): Promise<void> {
 
 const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 
+/** Very rarely, the browser itself crashes when it starts. */
+const startTwice = <Started>(start: () => Promise<Started>) => start().catch(start);
+
 /** A test of the built app. It has its own server, and a phone-sized page that shows the login screen. */
 export const journey = test
   .extend('launchOptions', { scope: 'file' }, () => findChromium())
   .extend('browser', { scope: 'file' }, async ({ launchOptions }, { onCleanup }) => {
-    const launch = () => chromium.launch(launchOptions);
-    // Very rarely, the browser itself crashes when it starts.
-    const browser = await launch().catch(launch);
+    const browser = await startTwice(() => chromium.launch(launchOptions));
     onCleanup(() => browser.close());
     return browser;
   })
@@ -46,11 +47,14 @@ export const journey = test
       configure: (changes: object) => steer('POST', 'config', changes),
     };
   })
-  .extend('page', async ({ app, browser, device }, { onCleanup }) => {
-    const context = await browser.newContext({ baseURL: app.address, viewport: DEVICES[device] });
+  .extend('page', async ({ app, launchOptions, device }, { onCleanup }) => {
+    const options = { ...launchOptions, baseURL: app.address, viewport: DEVICES[device] };
+    // With its own profile, the browser writes the phone's database to files. In a private window, like those of
+    // `newContext`, each access to them would take many times as long.
+    const context = await startTwice(() => chromium.launchPersistentContext('', options));
     onCleanup(() => context.close());
     context.setDefaultTimeout(30_000);
-    const page = await context.newPage();
+    const [page = await context.newPage()] = context.pages();
     await page.goto('/');
     return page;
   });
