@@ -127,6 +127,11 @@ export class History {
   readonly chosen = new Map<string, Attributes>();
   /** The amounts of deals that were entered without line items, by their id. */
   readonly enteredAmounts = new Map<string, number>();
+  /**
+   * Deals and line items whose new stage the app hasn't reported as saved yet. Until then, and after a crash until the next sync,
+   * the phone may show the former one.
+   */
+  readonly unsavedStages = new Set<unknown>();
   /** Records that a phone gets only through a download, by module. */
   awaited = new Map<string, string[]>();
   /** Quotes whose last save was cut off when the phone died. The user saves again. */
@@ -400,7 +405,9 @@ export class History {
     }
     // After a refusal, the phone no longer knows the deal, nor that a line item is in it. It reads the line item again later.
     const stored = await this.phone.readStored('RevenueLineItems');
-    const shown = stored.filter((item) => item.opportunity_id);
+    const isSaved = (item: Attributes) =>
+      [item.id, item.opportunity_id].every((id) => !this.unsavedStages.has(id));
+    const shown = stored.filter((item) => item.opportunity_id && isSaved(item));
     const wanted = shown.map(({ id, sales_stage }) => items.get(String(id))?.sales_stage ?? sales_stage);
     expect(map(shown, 'sales_stage'), `stages on the device ${when}`).toEqual(wanted);
   }
@@ -636,6 +643,7 @@ export class History {
       await settle();
       while (this.phone.questions.length) await this.answerQuestion(2);
     }
+    this.unsavedStages.clear();
   }
 
   async #checkPhone(): Promise<void> {
@@ -997,13 +1005,20 @@ const steps = {
     if (!seen || seen.sales_stage === stage) return;
     const values = { id: deal.id, sales_stage: stage, sales_stage_cascade: stage };
     const options = { seen: { ...seen, sales_stage_cascade: '' } };
-    await history.ask((callbacks) => app.api.records('update', deal.module, values, {}, callbacks, options));
+    history.unsavedStages.add(deal.id);
+    await history.ask(
+      (callbacks) => app.api.records('update', deal.module, values, {}, callbacks, options),
+      () => history.unsavedStages.delete(deal.id),
+    );
   },
 
   async advanceItem(history: History, a: number, b: number): Promise<void> {
     const item = await findItem(history, a, b >> 2);
     if (!item) return;
-    await saveThroughList(history, item, { id: item.id, sales_stage: history.pick(STAGES, b) });
+    const { id } = item;
+    const values = { id, sales_stage: history.pick(STAGES, b) };
+    history.unsavedStages.add(id);
+    await saveThroughList(history, item, values, undefined, () => history.unsavedStages.delete(id));
   },
 
   /** Moves a line item to another deal. */
