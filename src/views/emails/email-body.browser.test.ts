@@ -3,6 +3,7 @@ import {
   appendQuote,
   hasText,
   hasVariables,
+  isFilledIn,
   moveWrittenText,
   readLetters,
   replaceText,
@@ -57,4 +58,17 @@ test('detects an e-mail without text or with placeholders', () => {
     false,
     false,
   ]);
+});
+
+test.each([
+  ['Dear Ann,Kind regards,Sally', true],
+  ['Dear ,Kind regards,Sally', true],
+  ['Dear Ann,Kind regards,Sally Brandt', false],
+  ['Hello Ann,Kind regards,Sally', false],
+  ['Dear Ann,Sally', false],
+])('recognises a template that the server has filled in: "%s" %s', (text, isOwn) => {
+  const template = '<p>Dear $contact_first_name</p><p>,Kind regards,</p><p>Sally</p>';
+  expect(isFilledIn(template, text)).toBe(isOwn);
+  // Without placeholders, nothing is filled in.
+  expect(isFilledIn('<p>Dear Ann</p>', text)).toBe(false);
 });

@@ -9,6 +9,10 @@ const MESSAGE = '#new_message';
 const SIGNATURE = '.signature';
 const QUOTE = '#replycontent';
 
+const VARIABLE = /\$[a-zA-Z]+_[a-zA-Z0-9_]+/;
+/** Stands for a placeholder where two texts are compared. */
+const GAP = '\uFFFC';
+
 /** Creates a new body. Even an empty one has a line to write on. */
 export function startBody(html = ''): string {
   const body = parse('');
@@ -100,7 +104,25 @@ export function readLetters(html: unknown): string {
 
 /** Template placeholders, for example "$contact_first_name". */
 export function hasVariables(...texts: unknown[]): boolean {
-  return texts.some((text) => /\$[a-zA-Z]+_[a-zA-Z0-9_]+/.test(String(text ?? '')));
+  return texts.some((text) => VARIABLE.test(String(text ?? '')));
+}
+
+/** Tells whether a text is what the server has made of a template by filling in its placeholders. */
+export function isFilledIn(template: unknown, text: unknown): boolean {
+  const parts = readLetters(
+    String(template ?? '')
+      .split(VARIABLE)
+      .join(GAP),
+  ).split(GAP);
+  const letters = readLetters(text);
+  let end = 0;
+  const isInOrder = parts.every((part) => {
+    const start = letters.indexOf(part, end);
+    end = start + part.length;
+    return start >= 0;
+  });
+  const [first = '', last = ''] = [parts[0], parts.at(-1)];
+  return parts.length > 1 && isInOrder && letters.startsWith(first) && letters.endsWith(last);
 }
 
 function parse(html: string): HTMLElement {

@@ -4,7 +4,7 @@ import { isolate } from '../../framework/language/isolate';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
-import { readLetters } from './email-body';
+import { isFilledIn, readLetters } from './email-body';
 import { fitNames } from './fields/email-recipients/fit-names';
 
 export const ATTACHMENTS = 'attachments_collection';
@@ -42,6 +42,13 @@ export function findDifferences(one: Attributes, other: Attributes): string[] {
     const isKnown = one[name] !== undefined && other[name] !== undefined;
     return isKnown && !isSame(one[name], other[name]) ? name : [];
   });
+}
+
+/** Tells whether people have got this content. When the server sends an e-mail, it fills in the placeholders of its template. */
+export function isSentAs(content: Attributes, sent: Attributes): boolean {
+  const isFilled = (name: string) =>
+    ['name', 'description_html'].includes(name) && isFilledIn(content[name], sent[name]);
+  return findDifferences(content, sent).every(isFilled);
 }
 
 /** Finds the same entries by the first of these members that both have. */

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { SaveOutcome } from '../edit/save-chain';
 import type { EmailComposeView } from './email-compose-view';
-import { findDifferences, getContent, nameRecipients } from './mail-content';
+import { getContent, isSentAs, nameRecipients } from './mail-content';
 import { fileSent, findSent, SentBefore } from './send-mail';
 import { ACCOUNT } from './sender-accounts';
 
@@ -73,7 +73,7 @@ export class MailDelivery {
       // It doesn't matter that a colleague has sent it from their own account, unless the user has chosen another one.
       const isChosen = unsaved?.enteredFields.includes(ACCOUNT);
       const content = omit(getContent(model), isChosen ? [] : ACCOUNT);
-      if (findDifferences(error.sent, content).length) throw error;
+      if (!isSentAs(content, error.sent)) throw error;
       await fileSent(model, id, error.sent);
     }
   }

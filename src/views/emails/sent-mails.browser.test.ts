@@ -188,6 +188,20 @@ test.each<[what: string, fault: Fault, text: RegExp, isReachable?: boolean]>([
   },
 );
 
+test('a mail from a template whose answer was lost counts as sent, unless the user has changed it since', async () => {
+  const { form, record } = await writeMail(ann);
+  const html = '<p>Dear $account_name,</p><p>here is our offer.</p>';
+  record.set({ name: 'Offer for $account_name', description_html: html });
+  record.set({ parent_type: 'Accounts', parent_id: 'account-1' });
+  network.failWrite('answer lost');
+  expect(await save(form, 'Ready')).toBe('error');
+  record.set('description_html', `${html}<p>Call me!</p>`);
+  expect(await save(form, 'Ready')).not.toBe('saved');
+  record.set('description_html', html);
+  expect(await save(form, 'Ready')).toBe('saved');
+  expect(await readOutbox()).toMatchObject([{ subject: 'Offer for Harbour Bakery' }]);
+});
+
 test('what was added to a mail after a lost answer is saved, and the mail is not sent again', async () => {
   const { form, record } = await writeMail(ann);
   network.failWrite('answer lost');
