@@ -125,6 +125,17 @@ test('shows the last of several days picked in a row, even if the others load la
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(last.format('dddd MMMM D, YYYY'));
 });
 
+test('the dates stay where they are for a user who comes back at once', async () => {
+  await openDay([]);
+  await expect.poll(() => find('button[aria-current]')).toHaveLength(1);
+  const getPlace = () => find('.calendar-week-scroller .snap-scroller__container')[0]?.scrollLeft;
+  const place = getPlace();
+  expect(place).toBeGreaterThan(0);
+  app.controller.navigate('Accounts');
+  app.controller.goBack();
+  expect(getPlace()).toBe(place);
+});
+
 test('tries again when the user returns after the server has failed', async () => {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_14');
   app.controller.navigate('Calendar');

@@ -75,6 +75,15 @@ export abstract class SnapScrollerView extends StaticView {
     this.#resizes.observe(container);
   }
 
+  /**
+   * While another screen is shown, the browser forgets how far the strip was scrolled. If that was only for a moment, it reports
+   * no new size afterwards.
+   */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (this.#isDrawn) this.#align();
+  }
+
   protected override _dispose(): void {
     this.#resizes.disconnect();
     this.#onScroll.cancel();
