@@ -135,7 +135,7 @@ test('a comment returns above the form of a process after a new sign-in, and is 
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   await approve(CONTACT);
   await page.getByRole('button', { name: 'Add a Comment' }).click();
-  await page.getByRole('textbox').fill('Albatross');
+  await page.getByRole('textbox', { name: 'Comment' }).fill('Albatross');
   app.controller.clean({ disposeAll: true });
   app.navigation.manager.refresh();
   await expect.element(page.getByRole('textbox')).toHaveValue('Albatross');
