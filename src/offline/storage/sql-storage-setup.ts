@@ -335,8 +335,11 @@ export class SqlStorageSetup implements StorageSetup {
       return readSnapshot(snapshots);
     } catch (error) {
       const tables = await this.#listTables();
-      if (tables.has(serviceTables.snapshot.name)) throw error;
-      return this.#readOldSnapshot(tables);
+      if (!tables.has(serviceTables.snapshot.name)) return this.#readOldSnapshot(tables);
+      // The update adds the other table if it is missing.
+      if (tables.has(serviceTables.progress.name)) throw error;
+      const [snapshots] = await this.#session.read([selectSnapshot]);
+      return readSnapshot(snapshots);
     }
   }
 
