@@ -56,6 +56,25 @@ test('opens a dashlet from its tile, and returns to the tiles with the button in
   await expect.element(getTitle()).toHaveTextContent('My day');
 });
 
+test('the tiles stay where they are while a dashlet or another screen is shown', async () => {
+  setDashboard(
+    Array.from({ length: 40 }, (_, index) => ({
+      id: `x${index}`,
+      view: { type: 'weather', label: `${index}` },
+    })),
+  );
+  open('Dashboards/d1');
+  const getTiles = () => document.querySelector('.dashlets__list');
+  await expect.poll(getTiles).not.toBeNull();
+  getTiles()?.scrollBy({ top: 300, behavior: 'instant' });
+  for (const address of ['Dashboards/d1/x30', 'Accounts']) {
+    open(address);
+    await expect.poll(() => getTiles()?.checkVisibility({ visibilityProperty: true }) ?? false).toBe(false);
+    app.controller.goBack();
+    await expect.poll(() => getTiles()?.scrollTop).toBe(300);
+  }
+});
+
 test('an extension can open a dashlet and return to the tiles', async () => {
   open('Dashboards/d1/x0');
   await expect.element(page.getByText('Rain')).toBeVisible();

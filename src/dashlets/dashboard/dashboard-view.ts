@@ -213,7 +213,9 @@ export class DashboardView extends SwitchContainerView {
   #open(index: number): void {
     if (!this.hasPages) {
       this.hasPages = true;
+      const { scrollTop = 0 } = this.$('.dashlets__list').get(0) ?? {};
       this.render();
+      this.$('.dashlets__list').scrollTop(scrollTop);
     }
     this.switchView({ index, disableAnimation: !this.currentView });
   }
